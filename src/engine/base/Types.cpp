@@ -1,0 +1,232 @@
+#include "engine/base/Types.h"
+
+#include <cmath>
+
+#include "engine/base/TextForms.h"
+
+namespace {
+
+template <class List>
+auto FindByName(const List& list, std::string_view name) -> decltype(list.data()) {
+    for (const auto& entry : list) {
+        if (entry.name == name) return &entry;
+    }
+    return nullptr;
+}
+
+const char* KindOf(const Value& value) {
+    switch (value.GetKind()) {
+        case Value::Kind::None: return "nothing";
+        case Value::Kind::Bool: return "true or false";
+        case Value::Kind::Text: return "a text";
+        case Value::Kind::List: return "a list";
+        case Value::Kind::Map: return "a record";
+        case Value::Kind::DateTime: return "a date";
+        default: return value.IsNumber() ? "a number" : "something else";
+    }
+}
+
+[[noreturn]] void Refuse(const char* wanted, const Value& value) {
+    const std::string* text = value.Text();
+    throw TypeError(std::string("expected ") + wanted + ", found " +
+                    (text ? "\"" + *text + "\"" : std::string(KindOf(value))));
+}
+
+// Runs `write` and puts `where` in front of what it complains about.
+template <class F>
+void Within(const std::string& where, const F& write) {
+    try {
+        write();
+    } catch (const TypeError& error) {
+        throw TypeError(where + (error.what()[0] == '[' ? "" : ": ") + error.what());
+    }
+}
+
+}  // namespace
+
+const Field* RecordType::FindField(std::string_view wanted) const {
+    for (const Field& field : fields) {
+        if (field.name == wanted) return &field;
+        if (field.name.starts_with("m_") && std::string_view(field.name).substr(2) == wanted) return &field;
+        if (!field.oldName.empty() && field.oldName == wanted) return &field;
+    }
+    return nullptr;
+}
+
+const Method* RecordType::FindMethod(std::string_view wanted) const {
+    for (const RecordType* record = this; record; record = record->base) {
+        if (const Method* method = FindByName(record->methods, wanted)) return method;
+    }
+    return nullptr;
+}
+
+const Property* RecordType::FindProperty(std::string_view wanted) const {
+    for (const RecordType* record = this; record; record = record->base) {
+        if (const Property* property = FindByName(record->properties, wanted)) return property;
+    }
+    return nullptr;
+}
+
+Value ReadValue(const Type& type, const void* at) {
+    void* mutableAt = const_cast<void*>(at);  // `item` only looks here
+    switch (type.kind) {
+        case Type::Kind::Plain: return type.read(at);
+        case Type::Kind::List: {
+            ValueList list(type.count(at));
+            for (size_t i = 0; i < list.size(); ++i) list[i] = ReadValue(type.element(), type.item(mutableAt, i));
+            return list;
+        }
+        case Type::Kind::Map: {
+            ValueMap map;
+            for (size_t i = 0; i < type.count(at); ++i) {
+                map[type.keyAt(at, i)] = ReadValue(type.element(), type.item(mutableAt, i));
+            }
+            return map;
+        }
+        case Type::Kind::Optional:
+        case Type::Kind::Shared:
+            return type.count(at) ? ReadValue(type.element(), type.item(mutableAt, 0)) : Value();
+        case Type::Kind::Ref: return Value(Ref<Tracked>(type.target(at)));
+        case Type::Kind::Record: {
+            ValueMap map;
+            const RecordType& record = type.record();
+            for (const Field& field : record.fields) map[field.name] = ReadValue(field.type(), field.In(at));
+            for (const RecordType* level = &record; level; level = level->base) {
+                for (const Property& property : level->properties) {
+                    if (!map.Has(property.name)) map[property.name] = property.read(at);
+                }
+            }
+            return map;
+        }
+    }
+    return {};
+}
+
+void WriteValue(const Type& type, void* at, const Value& value) {
+    switch (type.kind) {
+        case Type::Kind::Plain: type.write(at, value); return;
+        case Type::Kind::List: {
+            const ValueList* list = value.List();
+            if (!list) Refuse("a list", value);
+            type.resize(at, list->size());
+            for (size_t i = 0; i < list->size(); ++i) {
+                Within("[" + std::to_string(i) + "]", [&] { WriteValue(type.element(), type.item(at, i), (*list)[i]); });
+            }
+            return;
+        }
+        case Type::Kind::Map: {
+            if (value.IsNone()) return;  // keeps what the constructor made
+            const ValueMap* map = value.Map();
+            if (!map) Refuse("a record", value);
+            type.resize(at, 0);
+            for (const auto& [key, entry] : *map) {
+                Within(key, [&] { WriteValue(type.element(), type.insert(at, key), entry); });
+            }
+            return;
+        }
+        case Type::Kind::Optional:
+        case Type::Kind::Shared:
+            type.resize(at, value.IsNone() ? 0 : 1);
+            if (!value.IsNone()) WriteValue(type.element(), type.item(at, 0), value);
+            return;
+        case Type::Kind::Ref:
+            if (!type.point(at, value.AsObject<Tracked>())) Refuse("a reference to another class", value);
+            return;
+        case Type::Kind::Record: {
+            if (value.IsNone()) return;
+            const ValueMap* map = value.Map();
+            if (!map) Refuse("a record", value);
+            const RecordType& record = type.record();
+            for (const auto& [key, entry] : *map) {
+                const Field* field = record.FindField(key);
+                if (!field) continue;
+                Within(key, [&] { WriteValue(field->type(), field->In(at), entry); });
+            }
+            return;
+        }
+    }
+}
+
+void CopyValue(const Type& type, void* to, const void* from) {
+    if (type.copy) {
+        type.copy(to, from);
+    } else if (type.kind == Type::Kind::Record) {
+        for (const Field& field : type.record().fields) CopyValue(field.type(), field.In(to), field.In(from));
+    }
+}
+
+void EachRef(const Type& type, void* at, const std::function<void(const Type&, void*)>& visit) {
+    switch (type.kind) {
+        case Type::Kind::Ref: visit(type, at); return;
+        case Type::Kind::List:
+        case Type::Kind::Map:
+        case Type::Kind::Optional:
+            if (type.element().kind == Type::Kind::Plain) return;
+            for (size_t i = 0; i < type.count(at); ++i) EachRef(type.element(), type.item(at, i), visit);
+            return;
+        case Type::Kind::Record:
+            for (const Field& field : type.record().fields) EachRef(field.type(), field.In(at), visit);
+            return;
+        case Type::Kind::Plain:
+        case Type::Kind::Shared: return;  // a shared record belongs to no single tree
+    }
+}
+
+namespace types {
+
+Value ReadInt(int64_t number, size_t size, bool isSigned) {
+    if (size < 4 || (size == 4 && isSigned)) return Value(static_cast<int32_t>(number));
+    return Value(number);
+}
+
+int64_t WriteInt(const Value& value, int64_t low, uint64_t high) {
+    const auto refuse = [&] { Refuse("a whole number that fits", value); };
+    if (value.GetKind() == Value::Kind::Float || value.GetKind() == Value::Kind::Double) {
+        const double number = value.AsDouble();
+        if (number != std::trunc(number)) refuse();
+    } else if (const std::string* text = value.Text()) {
+        if (!ParseInt64(*text)) refuse();
+    } else if (!value.IsNumber() && value.GetKind() != Value::Kind::Enum) {
+        refuse();
+    }
+    const int64_t number = value.AsInt64();
+    if (number < low || (number > 0 && static_cast<uint64_t>(number) > high)) refuse();
+    return number;
+}
+
+int32_t WriteEnum(const EnumType& type, const Value& value) {
+    if (const std::string* text = value.Text()) {
+        if (const auto number = type.NumberOf(*text)) return *number;
+        if (const auto number = ParseInt64(*text)) return static_cast<int32_t>(*number);
+        throw TypeError("\"" + *text + "\" is no " + type.Name());
+    }
+    const EnumValue* member = value.Enumeration();
+    if ((member && member->type != &type) || (!member && !value.IsNumber())) Refuse(type.Name().c_str(), value);
+    return value.AsInt();
+}
+
+double WriteFloat(const Value& value) {
+    const std::string* text = value.Text();
+    if (text ? !ParseDouble(*text) : !value.IsNumber()) Refuse("a number", value);
+    return value.AsDouble();
+}
+
+bool WriteBool(const Value& value) {
+    const std::string* text = value.Text();
+    if (text ? value.AsBool(true) != value.AsBool(false) : value.GetKind() != Value::Kind::Bool && !value.IsNumber()) {
+        Refuse("true or false", value);
+    }
+    return value.AsBool();
+}
+
+std::string WriteText(const Value& value) {
+    if (value.IsList() || value.IsMap()) Refuse("a text", value);
+    return value.AsText();
+}
+
+std::string FormatScalar(const Value& value) {
+    if (value.GetKind() == Value::Kind::Bool) return value.AsBool() ? "true" : "false";
+    return value.AsText();
+}
+
+}  // namespace types
