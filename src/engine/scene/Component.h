@@ -1,0 +1,119 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/Types.h"
+#include "engine/scene/Routine.h"
+
+class Component;
+class Object;
+class World;
+
+// What the frame needs to know of a component class. Callbacks run only for
+// classes that override them, ordered by these numbers, then by creation.
+struct ComponentType {
+    std::string name;  // "TruckController"
+    const RecordType* record = nullptr;
+    std::unique_ptr<Component> (*create)() = nullptr;  // null for abstract classes
+    bool hasStep = false, hasFrame = false, hasLateFrame = false, hasMoved = false;
+    int stepOrder = 0, frameOrder = 0, lateOrder = 0;
+
+    static const ComponentType* Find(std::string_view name);  // null when no such class registered
+    static std::vector<const ComponentType*> All();           // by name
+};
+
+template <class T>
+const ComponentType& ComponentTypeOf();
+
+// A component gives an object one ability. All hooks are called on the main
+// thread; what they throw is logged, and the frame goes on.
+//
+// A class that wants to run before or after others declares, publicly,
+// `static constexpr int k_stepOrder = -10;` (or k_frameOrder, k_lateOrder).
+class Component : public Tracked {
+public:
+    Object& GetObject() const { return *m_object; }
+    World& GetWorld() const;  // not for templates
+    const ComponentType& GetType() const { return *m_type; }
+
+    bool IsEnabled() const { return m_isEnabled; }  // its own switch
+    bool IsRunning() const { return m_isRunning; }  // enabled, and its object is active in the hierarchy
+    bool HasStarted() const { return m_hasStarted; }
+    void SetEnabled(bool enabled);  // runs OnEnable or OnDisable inside the call
+
+    // --- Hooks
+    // Once, in the call that makes the object live: every component of the
+    // tree can be found already, but others may not have woken yet.
+    virtual void OnWake() {}
+    virtual void OnEnable() {}
+    virtual void OnStart() {}      // once, before the first of the three below
+    virtual void OnStep() {}       // each physics step, before the world moves
+    virtual void OnFrame() {}
+    virtual void OnLateFrame() {}  // after every OnFrame, before drawing
+    virtual void OnDisable() {}
+    virtual void OnDestroy() {}
+    virtual void OnParentChanged() {}  // its object's parent or any above; disabled components hear it too
+    virtual void OnMoved() {}          // inside every call that changes the object's world pose
+    virtual void OnPause(bool /*isPaused*/) {}
+    virtual void OnFocus(bool /*hasFocus*/) {}
+    virtual void OnQuit() {}
+
+    // --- Routines run to their first wait at once, and end when the object is
+    // deactivated or destroyed (not when only the component is disabled).
+    RoutineId StartRoutine(Routine routine, std::string name = {});
+    void StopRoutine(RoutineId id);
+    void StopRoutines(std::string_view name);
+    void StopAllRoutines();
+    bool IsRoutineRunning(RoutineId id) const;
+
+    template <class T>
+    T* Find() const;  // on the same object
+
+    FIELDS()
+
+protected:
+    Component() = default;
+
+private:
+    friend class Object;
+    friend class World;
+    friend Object& Clone(const Object& source, const struct CloneOptions& options);
+
+    Object* m_object = nullptr;
+    const ComponentType* m_type = nullptr;
+    bool m_isEnabled = true;
+    bool m_isRunning = false;
+    bool m_hasWoken = false;
+    bool m_hasStarted = false;
+};
+
+void RegisterComponent(const ComponentType& type);
+
+// In the class's .cpp: makes it known by name to templates.
+#define COMPONENT(T) \
+    [[maybe_unused]] static const bool g_registered##T = (RegisterComponent(ComponentTypeOf<T>()), true);
+
+template <class T>
+const ComponentType& ComponentTypeOf() {
+    static const ComponentType type = [] {
+        ComponentType made;
+        made.name = TypeName<T>();
+        if (const size_t scope = made.name.rfind("::"); scope != made.name.npos) made.name.erase(0, scope + 2);
+        made.record = &RecordTypeOf<T>();
+        if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>) {
+            made.create = []() -> std::unique_ptr<Component> { return std::make_unique<T>(); };
+        }
+        made.hasStep = !std::is_same_v<decltype(&T::OnStep), decltype(&Component::OnStep)>;
+        made.hasFrame = !std::is_same_v<decltype(&T::OnFrame), decltype(&Component::OnFrame)>;
+        made.hasLateFrame = !std::is_same_v<decltype(&T::OnLateFrame), decltype(&Component::OnLateFrame)>;
+        made.hasMoved = !std::is_same_v<decltype(&T::OnMoved), decltype(&Component::OnMoved)>;
+        if constexpr (requires { T::k_stepOrder; }) made.stepOrder = T::k_stepOrder;
+        if constexpr (requires { T::k_frameOrder; }) made.frameOrder = T::k_frameOrder;
+        if constexpr (requires { T::k_lateOrder; }) made.lateOrder = T::k_lateOrder;
+        return made;
+    }();
+    return type;
+}

@@ -1,0 +1,451 @@
+#include "engine/scene/World.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "engine/base/Guard.h"
+
+namespace {
+
+World* g_current = nullptr;
+
+std::string Describe(const Component& component, const char* hook) {
+    return component.GetObject().Path() + "/" + component.GetType().name + "." + hook;
+}
+
+// Hooks of components that the call may destroy: memory stays until the frame's end.
+template <class F>
+void RunHook(Component& component, const char* name, const F& call) {
+    try {
+        call();
+    } catch (const std::exception& error) {
+        LogException(Describe(component, name), error, &component);
+    } catch (...) {
+        Log(LogKind::Exception, Describe(component, name) + ": something that is no exception was thrown", &component);
+    }
+}
+
+}  // namespace
+
+World::World() {
+    assert(!g_current && "one world at a time");
+    g_current = this;
+}
+
+World::~World() {
+    if (!m_hasQuit) Quit();
+    while (!m_roots.empty()) DestroyNow(m_roots.back());
+    m_pendingScenes.clear();
+    FreeTheDead();
+    m_routines.clear();
+    while (!m_servicesInOrder.empty()) {
+        const std::shared_ptr<void> last = std::move(m_servicesInOrder.back());
+        m_servicesInOrder.pop_back();
+        std::erase_if(m_services, [&](const auto& entry) { return entry.second == last; });
+    }
+    g_current = nullptr;
+}
+
+World& World::Current() {
+    assert(g_current && "no world");
+    return *g_current;
+}
+
+bool World::Exists() { return g_current != nullptr; }
+
+// --- The frame
+
+void World::Frame(double realSeconds) {
+    m_time.frame++;
+    m_time.real += realSeconds;
+    m_time.realDelta = realSeconds;
+    m_time.delta = std::min(realSeconds, m_largestFrame) * m_timeScale;
+    m_time.smoothDelta += (m_time.delta - m_time.smoothDelta) * 0.2;
+    m_gameClock += m_time.delta;
+    const double gameNow = m_gameClock;
+
+    RunSystems(Phase::Input);
+    SwapScenes();
+    RunSystems(Phase::Scenes);
+    RunSteps();
+    m_time.game = gameNow;
+    RunSystems(Phase::Pointer);
+    RunStarts();
+    RunCallbacks(m_frame, &Component::OnFrame, "OnFrame");
+    RunSystems(Phase::Frame);
+    RunRoutines(false);
+    RunSystems(Phase::Routines);
+    RunSystems(Phase::Machines);
+    RunCallbacks(m_late, &Component::OnLateFrame, "OnLateFrame");
+    RunSystems(Phase::Late);
+    RunSystems(Phase::Layout);
+    RunSystems(Phase::Draw);
+    RunRoutines(true);
+    RunSystems(Phase::End);
+    FreeTheDead();
+}
+
+void World::RunSteps() {
+    if (m_timeScale == 0) return;
+    const FrameTime frameTime = m_time;
+    // Counted, not summed, so that the thousandth step is as exact as the first.
+    constexpr double k_rounding = 1e-9;
+    while (static_cast<double>(m_steps + 1) * k_step <= m_gameClock + k_rounding) {
+        ++m_steps;
+        m_time.game = static_cast<double>(m_steps) * k_step;
+        m_time.delta = k_step;
+        m_time.isInStep = true;
+        RunStarts();
+        RunCallbacks(m_step, &Component::OnStep, "OnStep");
+        RunSystems(Phase::Step);
+    }
+    m_time = frameTime;
+}
+
+void World::OnPhase(Phase phase, int order, std::function<void()> run) {
+    auto& systems = m_systems[static_cast<size_t>(phase)];
+    const auto after = std::ranges::upper_bound(systems, order, {}, &System::order);
+    systems.insert(after, {order, std::move(run)});
+}
+
+void World::RunSystems(Phase phase) {
+    auto& systems = m_systems[static_cast<size_t>(phase)];
+    for (size_t i = 0; i < systems.size(); ++i) {
+        Guarded("a system of the frame", nullptr, [&] { systems[i].run(); });
+    }
+}
+
+void World::CallbackList::Add(int order, Component& component) {
+    joining.push_back({order, component.InstanceId(), &component});
+}
+
+void World::CallbackList::Remove(int order, Component& component) {
+    if (std::erase_if(joining, [&](const Callback& entry) { return entry.component == &component; })) return;
+    const Callback wanted{order, component.InstanceId(), nullptr};
+    // A component may have left and joined again, with its old entry still standing.
+    for (auto it = std::ranges::lower_bound(sorted, wanted, std::less<>()); it != sorted.end() && !(wanted < *it); ++it) {
+        it->component = nullptr;
+    }
+}
+
+void World::CallbackList::Settle() {
+    if (joining.empty()) return;
+    std::erase_if(sorted, [](const Callback& entry) { return !entry.component; });
+    const auto middle = static_cast<std::ptrdiff_t>(sorted.size());
+    std::ranges::sort(joining, std::less<>());
+    sorted.insert(sorted.end(), joining.begin(), joining.end());
+    std::inplace_merge(sorted.begin(), sorted.begin() + middle, sorted.end());
+    joining.clear();
+}
+
+void World::RunCallbacks(CallbackList& list, void (Component::*hook)(), const char* name) {
+    list.Settle();
+    for (size_t i = 0; i < list.sorted.size(); ++i) {
+        Component* component = list.sorted[i].component;
+        if (component) RunHook(*component, name, [&] { (component->*hook)(); });
+    }
+}
+
+void World::RunStarts() {
+    while (!m_starting.empty()) {
+        const std::vector<Component*> batch = std::move(m_starting);
+        m_starting.clear();
+        for (Component* component : batch) {
+            if (component->IsGone() || !component->m_isRunning || component->m_hasStarted) continue;
+            component->m_hasStarted = true;
+            RunHook(*component, "OnStart", [&] { component->OnStart(); });
+            if (component->m_isRunning && !component->IsGone()) JoinCallbacks(*component);
+        }
+    }
+}
+
+void World::JoinCallbacks(Component& component) {
+    const ComponentType& type = *component.m_type;
+    if (type.hasStep) m_step.Add(type.stepOrder, component);
+    if (type.hasFrame) m_frame.Add(type.frameOrder, component);
+    if (type.hasLateFrame) m_late.Add(type.lateOrder, component);
+}
+
+void World::LeaveCallbacks(Component& component) {
+    const ComponentType& type = *component.m_type;
+    if (type.hasStep) m_step.Remove(type.stepOrder, component);
+    if (type.hasFrame) m_frame.Remove(type.frameOrder, component);
+    if (type.hasLateFrame) m_late.Remove(type.lateOrder, component);
+}
+
+// --- Becoming live, and not
+
+void World::Wake(Component& component) {
+    if (component.m_hasWoken) return;
+    component.m_hasWoken = true;
+    RunHook(component, "OnWake", [&] { component.OnWake(); });
+}
+
+void World::Refresh(Component& component) {
+    const bool shouldRun = component.m_isEnabled && component.m_hasWoken && component.m_object->m_isActiveInHierarchy &&
+                           !component.IsGone();
+    if (shouldRun == component.m_isRunning) return;
+    component.m_isRunning = shouldRun;
+    if (shouldRun) {
+        if (component.m_hasStarted) JoinCallbacks(component);
+        else m_starting.push_back(&component);
+        RunHook(component, "OnEnable", [&] { component.OnEnable(); });
+    } else {
+        if (component.m_hasStarted) LeaveCallbacks(component);
+        RunHook(component, "OnDisable", [&] { component.OnDisable(); });
+    }
+}
+
+void World::Activate(Object& root) {
+    std::vector<Component*> components;
+    root.EachInTree(Inactive::Skip, [&](Object& object) {
+        object.m_isActiveInHierarchy = true;
+        components.insert(components.end(), object.m_components.begin(), object.m_components.end());
+        return true;
+    });
+    // A hook may switch off or destroy what stands further down the list.
+    for (Component* component : components) {
+        if (!component->IsGone() && component->m_object->m_isActiveInHierarchy) Wake(*component);
+    }
+    for (Component* component : components) {
+        if (!component->IsGone()) Refresh(*component);
+    }
+}
+
+void World::Deactivate(Object& root) {
+    std::vector<Component*> components;
+    root.EachInTree(Inactive::Include, [&](Object& object) {
+        if (!object.m_isActiveInHierarchy) return true;
+        object.m_isActiveInHierarchy = false;
+        components.insert(components.end(), object.m_components.begin(), object.m_components.end());
+        return true;
+    });
+    StopRoutines([&](const RunningRoutine& running) { return !running.owner->m_object->m_isActiveInHierarchy; });
+    for (Component* component : components) {
+        if (!component->IsGone()) Refresh(*component);
+    }
+}
+
+// --- Destroying
+
+void World::Bury(Component& component) {
+    LeaveCallbacks(component);
+    StopRoutines([&](const RunningRoutine& running) { return running.owner == &component; });
+    component.Forget();
+}
+
+void World::Bury(Object& root) {
+    root.Detach();
+    root.EachInTree(Inactive::Include, [&](Object& object) {
+        for (Component* component : object.m_components) Bury(*component);
+        object.Forget();
+        return true;
+    });
+}
+
+void World::RunLastHooks(Component& component) {
+    if (component.m_isRunning) {
+        component.m_isRunning = false;
+        RunHook(component, "OnDisable", [&] { component.OnDisable(); });
+    }
+    if (component.m_hasWoken) RunHook(component, "OnDestroy", [&] { component.OnDestroy(); });
+}
+
+void World::RunLastHooks(Object& root) {
+    std::vector<Component*> components;
+    root.EachInTree(Inactive::Include, [&](Object& object) {
+        object.m_isActiveInHierarchy = false;
+        components.insert(components.end(), object.m_components.begin(), object.m_components.end());
+        return true;
+    });
+    for (Component* component : components) {
+        if (!component->m_isRunning) continue;
+        component->m_isRunning = false;
+        RunHook(*component, "OnDisable", [&] { component->OnDisable(); });
+    }
+    for (Component* component : components) {
+        if (component->m_hasWoken) RunHook(*component, "OnDestroy", [&] { component->OnDestroy(); });
+    }
+}
+
+void Destroy(Object* object) {
+    if (!object || object->IsGone()) return;
+    World& world = object->GetWorld();
+    world.Bury(*object);
+    world.m_dyingObjects.push_back(object);
+}
+
+void Destroy(Component* component) {
+    if (!component || component->IsGone()) return;
+    World& world = component->GetWorld();
+    world.Bury(*component);
+    std::erase(component->GetObject().m_components, component);
+    world.m_dyingComponents.push_back(component);
+}
+
+void DestroyNow(Object* object) {
+    if (!object || object->IsGone()) return;
+    World& world = object->GetWorld();
+    world.Bury(*object);
+    world.RunLastHooks(*object);
+    world.m_deadObjects.push_back(object);
+}
+
+void DestroyNow(Component* component) {
+    if (!component || component->IsGone()) return;
+    World& world = component->GetWorld();
+    world.Bury(*component);
+    std::erase(component->GetObject().m_components, component);
+    world.RunLastHooks(*component);
+    world.m_deadComponents.push_back(component);
+}
+
+void World::FreeTheDead() {
+    // Last hooks may destroy more.
+    while (!m_dyingObjects.empty() || !m_dyingComponents.empty()) {
+        const auto components = std::move(m_dyingComponents);
+        m_dyingComponents.clear();
+        for (Component* component : components) {
+            RunLastHooks(*component);
+            m_deadComponents.push_back(component);
+        }
+        const auto objects = std::move(m_dyingObjects);
+        m_dyingObjects.clear();
+        for (Object* object : objects) {
+            RunLastHooks(*object);
+            m_deadObjects.push_back(object);
+        }
+    }
+    if (m_deadObjects.empty() && m_deadComponents.empty()) return;
+    std::erase_if(m_starting, [](const Component* component) { return component->IsGone(); });
+    for (CallbackList* list : {&m_step, &m_frame, &m_late}) {
+        std::erase_if(list->sorted, [](const Callback& entry) { return !entry.component; });
+    }
+    for (const Component* component : m_deadComponents) delete component;
+    for (const Object* object : m_deadObjects) delete object;
+    m_deadComponents.clear();
+    m_deadObjects.clear();
+}
+
+// --- Routines
+
+void World::Advance(const std::shared_ptr<RunningRoutine>& running, bool isFrameEnd) {
+    if (!running->owner || running->isAdvancing) return;
+    Component& owner = *running->owner;
+    running->isAdvancing = true;
+    bool hasEnded = true;  // also when it threw
+    RunHook(owner, running->name.empty() ? "routine" : running->name.c_str(),
+            [&] { hasEnded = running->routine.Advance(m_time, isFrameEnd); });
+    running->isAdvancing = false;
+    if (hasEnded) running->owner = nullptr;
+    if (!running->owner) running->routine = Routine();  // ended, or stopped by its own step
+}
+
+void World::RunRoutines(bool isFrameEnd) {
+    for (size_t i = 0, count = m_routines.size(); i < count; ++i) {
+        const auto running = m_routines[i];  // the list may grow
+        Advance(running, isFrameEnd);
+    }
+    std::erase_if(m_routines, [](const auto& running) { return !running->owner; });
+}
+
+void World::StopRoutines(const std::function<bool(const RunningRoutine&)>& isMeant) {
+    std::vector<std::shared_ptr<RunningRoutine>> stopped;  // their locals may stop others as they go
+    for (const auto& running : m_routines) {
+        if (running->owner && isMeant(*running)) stopped.push_back(running);
+    }
+    for (const auto& running : stopped) {
+        running->owner = nullptr;
+        if (!running->isAdvancing) running->routine = Routine();
+    }
+}
+
+// --- Scenes
+
+std::shared_ptr<World::SceneLoad> World::LoadScene(std::string name, bool isAdditive, std::function<void()> build) {
+    auto load = std::make_shared<SceneLoad>();
+    m_pendingScenes.push_back({std::move(name), isAdditive, std::move(build), load});
+    return load;
+}
+
+void World::SwapScenes() {
+    const auto pending = std::move(m_pendingScenes);
+    m_pendingScenes.clear();
+    for (const PendingScene& scene : pending) {
+        if (!scene.isAdditive) {
+            for (Object* root : std::vector<Object*>(m_roots)) {
+                if (!root->IsGone() && !root->m_isKept) DestroyNow(root);
+            }
+            m_sceneName = scene.name;
+        }
+        Guarded("scene '" + scene.name + "'", nullptr, scene.build);
+        scene.load->isDone = true;
+    }
+}
+
+void World::KeepAcrossScenes(Object& topLevel) {
+    if (topLevel.Parent()) {
+        LogWarning("Only a top-level object can be kept across scenes, '" + topLevel.Path() + "' is none", &topLevel);
+        return;
+    }
+    topLevel.m_isKept = true;
+}
+
+// --- Everybody
+
+template <class F>
+void World::TellAll(const char* name, const F& call) {
+    std::vector<Ref<Component>> components;
+    for (Component* component : FindAll<Component>()) {
+        if (component->m_hasWoken) components.push_back(component);
+    }
+    for (const Ref<Component>& component : components) {
+        if (component) RunHook(*component, name, [&] { call(*component); });
+    }
+}
+
+void World::Pause(bool isPaused) {
+    TellAll("OnPause", [&](Component& component) { component.OnPause(isPaused); });
+}
+
+void World::Focus(bool hasFocus) {
+    TellAll("OnFocus", [&](Component& component) { component.OnFocus(hasFocus); });
+}
+
+void World::Quit() {
+    if (m_hasQuit) return;
+    m_hasQuit = true;
+    TellAll("OnQuit", [](Component& component) { component.OnQuit(); });
+}
+
+void World::Send(std::string_view method, const Value& argument) {
+    for (Object* root : std::vector<Object*>(m_roots)) {
+        if (!root->IsGone() && root->IsActive()) root->SendToTree(method, argument);
+    }
+}
+
+Object* World::FindObject(std::string_view nameOrPath) const {
+    Object* found = nullptr;
+    for (const Object* root : m_roots) {
+        root->EachInTree(Inactive::Skip, [&](Object& object) {
+            const size_t slash = nameOrPath.find('/');
+            if (object.Name() != nameOrPath.substr(0, slash)) return true;
+            found = slash == nameOrPath.npos ? &object : object.FindInTree(nameOrPath);
+            if (found && !found->IsActiveInHierarchy()) found = nullptr;
+            return !found;
+        });
+        if (found) return found;
+    }
+    return nullptr;
+}
+
+std::vector<Object*> World::FindByTag(std::string_view tag, Inactive inactive) const {
+    std::vector<Object*> found;
+    for (const Object* root : m_roots) {
+        root->EachInTree(inactive, [&](Object& object) {
+            if (object.Tag() == tag) found.push_back(&object);
+            return true;
+        });
+    }
+    return found;
+}

@@ -1,0 +1,219 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <typeindex>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/scene/Object.h"
+
+// The clocks of a frame. All are doubles: round only differences to float.
+struct FrameTime {
+    double game = 0;         // scaled; inside a physics step, that step's time
+    double real = 0;         // since start, never scaled or paused
+    double delta = 0;        // game seconds of this frame, or of the step
+    double realDelta = 0;
+    double smoothDelta = 0;  // of game time, over the last frames
+    int64_t frame = 0;
+    bool isInStep = false;
+};
+
+// The parts of a frame, in order. Systems of the floors above add themselves.
+enum class Phase {
+    Input,     // poll devices; pause, focus, quit
+    Scenes,    // scenes asked for earlier are swapped in, then earlier loads arrive
+    Step,      // inside each physics step, after every OnStep: effectors, world step, reports, poses
+    Pointer,   // pointer and key events go to the interface
+    Frame,     // after every OnFrame: signals and the task runner
+    Routines,
+    Machines,  // state machines
+    Late,      // after every OnLateFrame
+    Layout,
+    Draw,
+    End,       // after routines waiting for it: main-thread queue, preference saves; then the destroyed are freed
+    Count,
+};
+
+// Everything that is alive: objects, clocks and the order of a frame.
+// There is one at a time; a test makes its own and steps it.
+class World {
+public:
+    World();
+    ~World();  // ends every object, with its hooks
+    World(const World&) = delete;
+    World& operator=(const World&) = delete;
+
+    static World& Current();
+    static bool Exists();
+
+    // --- Time
+    static constexpr double k_step = 0.02;  // s of a physics step; forces and ghosts depend on it
+    void Frame(double realSeconds);         // one whole frame
+    const FrameTime& Time() const { return m_time; }
+    double TimeScale() const { return m_timeScale; }
+    void SetTimeScale(double scale) { m_timeScale = scale; }  // 0 stops steps and game time, never frames
+    double LargestFrame() const { return m_largestFrame; }
+    void SetLargestFrame(double seconds) { m_largestFrame = seconds; }
+
+    // --- Systems
+    // Runs in that phase of every frame, lower orders first.
+    void OnPhase(Phase phase, int order, std::function<void()> run);
+    // The one T of this world, made on first use with T(World&). Physics, audio
+    // and the like live here, so that each test starts with fresh ones.
+    template <class T>
+    T& Service();
+    template <class T>
+    T* ServiceIfMade() const;
+
+    // --- The phone. Every component of an active object hears these.
+    void Pause(bool isPaused);
+    void Focus(bool hasFocus);
+    void Quit();       // OnQuit, once
+    void AskToQuit() { m_isQuitAsked = true; }  // the main loop ends after this frame
+    bool IsQuitAsked() const { return m_isQuitAsked; }
+
+    // --- Searches: active objects only unless told otherwise, kept ones included
+    const std::vector<Object*>& Roots() const { return m_roots; }
+    template <class T>
+    T* Find() const;
+    template <class T>
+    std::vector<T*> FindAll(Inactive inactive = Inactive::Skip) const;
+    Object* FindObject(std::string_view nameOrPath) const;
+    std::vector<Object*> FindByTag(std::string_view tag, Inactive inactive = Inactive::Skip) const;
+    void Send(std::string_view method, const Value& argument = {});  // to every active object
+
+    // --- Scenes
+    // Asked for now, there in a later frame. A replacing scene first ends every
+    // object that isn't kept; an additive one joins them. `build` makes its objects.
+    struct SceneLoad {
+        bool isDone = false;
+    };
+    std::shared_ptr<SceneLoad> LoadScene(std::string name, bool isAdditive, std::function<void()> build);
+    const std::string& SceneName() const { return m_sceneName; }  // of the last replacing load
+    void KeepAcrossScenes(Object& topLevel);
+
+private:
+    friend class Object;
+    friend class Component;
+    friend Object& Clone(const Object&, const CloneOptions&);
+    friend void Destroy(Object*);
+    friend void Destroy(Component*);
+    friend void DestroyNow(Object*);
+    friend void DestroyNow(Component*);
+
+    struct Callback {
+        int order;
+        int32_t id;
+        Component* component;  // null once it left
+        bool operator<(const Callback& other) const {
+            return order != other.order ? order < other.order : id < other.id;
+        }
+    };
+    struct CallbackList {
+        std::vector<Callback> sorted, joining;
+        void Add(int order, Component& component);
+        void Remove(int order, Component& component);
+        void Settle();  // before each run
+    };
+    struct System {
+        int order;
+        std::function<void()> run;
+    };
+    struct RunningRoutine {
+        RoutineId id = 0;
+        std::string name;
+        Component* owner = nullptr;  // null once stopped
+        Routine routine;
+        bool isAdvancing = false;
+    };
+
+    void Activate(Object& object);
+    void Deactivate(Object& object);
+    void Wake(Component& component);
+    void Refresh(Component& component);  // OnEnable or OnDisable, if its state calls for it
+    void JoinCallbacks(Component& component);
+    void LeaveCallbacks(Component& component);
+    void Bury(Object& object);  // a whole tree reads as none from now on
+    void Bury(Component& component);
+    void RunLastHooks(Object& object);
+    void RunLastHooks(Component& component);
+
+    void RunStarts();
+    void RunSteps();
+    void RunCallbacks(CallbackList& list, void (Component::*hook)(), const char* name);
+    void RunSystems(Phase phase);
+    void RunRoutines(bool isFrameEnd);
+    void Advance(const std::shared_ptr<RunningRoutine>& routine, bool isFrameEnd);
+    void StopRoutines(const std::function<bool(const RunningRoutine&)>& isMeant);
+    void SwapScenes();
+    void FreeTheDead();
+    template <class F>
+    void TellAll(const char* name, const F& call);
+
+    FrameTime m_time;
+    double m_timeScale = 1;
+    double m_largestFrame = 0.0667;  // s; after a long stall the race goes on late instead of leaping
+    double m_gameClock = 0;
+    int64_t m_steps = 0;
+    bool m_isQuitAsked = false, m_hasQuit = false;
+
+    std::vector<Object*> m_roots;  // owned
+    std::string m_sceneName;
+    struct PendingScene {
+        std::string name;
+        bool isAdditive = false;
+        std::function<void()> build;
+        std::shared_ptr<SceneLoad> load;
+    };
+    std::vector<PendingScene> m_pendingScenes;
+
+    CallbackList m_step, m_frame, m_late;
+    std::vector<Component*> m_starting;
+    std::vector<std::shared_ptr<RunningRoutine>> m_routines;
+    RoutineId m_nextRoutine = 1;
+
+    // Destroyed things keep their memory until the frame's end: the dying have
+    // their last hooks still to run, the dead are only waiting to be freed.
+    std::vector<Object*> m_dyingObjects, m_deadObjects;
+    std::vector<Component*> m_dyingComponents, m_deadComponents;
+
+    std::array<std::vector<System>, static_cast<size_t>(Phase::Count)> m_systems;
+    std::unordered_map<std::type_index, std::shared_ptr<void>> m_services;
+    std::vector<std::shared_ptr<void>> m_servicesInOrder;  // ended last made first
+};
+
+template <class T>
+T& World::Service() {
+    if (T* made = ServiceIfMade<T>()) return *made;
+    auto made = std::make_shared<T>(*this);
+    m_services[typeid(T)] = made;
+    m_servicesInOrder.push_back(made);
+    return *made;
+}
+
+template <class T>
+T* World::ServiceIfMade() const {
+    const auto found = m_services.find(typeid(T));
+    return found == m_services.end() ? nullptr : static_cast<T*>(found->second.get());
+}
+
+template <class T>
+T* World::Find() const {
+    for (const Object* root : m_roots) {
+        if (T* found = root->FindInChildren<T>()) return found;
+    }
+    return nullptr;
+}
+
+template <class T>
+std::vector<T*> World::FindAll(Inactive inactive) const {
+    std::vector<T*> all;
+    for (const Object* root : m_roots) {
+        for (T* found : root->FindAllInChildren<T>(inactive)) all.push_back(found);
+    }
+    return all;
+}
