@@ -11,6 +11,8 @@
 class Component;
 class Object;
 class World;
+struct Contact;  // engine/physics/Physics.h
+struct Trigger;
 
 // What the frame needs to know of a component class. Callbacks run only for
 // classes that override them, ordered by these numbers, then by creation.
@@ -19,6 +21,7 @@ struct ComponentType {
     const RecordType* record = nullptr;
     std::unique_ptr<Component> (*create)() = nullptr;  // null for abstract classes
     bool hasStep = false, hasFrame = false, hasLateFrame = false, hasMoved = false;
+    bool hasContact = false, hasTrigger = false;
     int stepOrder = 0, frameOrder = 0, lateOrder = 0;
 
     static const ComponentType* Find(std::string_view name);  // null when no such class registered
@@ -57,9 +60,18 @@ public:
     virtual void OnDestroy() {}
     virtual void OnParentChanged() {}  // its object's parent or any above; disabled components hear it too
     virtual void OnMoved() {}          // inside every call that changes the object's world pose
+    virtual void OnLayerChanged() {}   // its object's own layer
     virtual void OnPause(bool /*isPaused*/) {}
     virtual void OnFocus(bool /*hasFocus*/) {}
     virtual void OnQuit() {}
+    // After every physics step in which a collider of this object, or of the
+    // body on it, touches another. Beginning and staying are alike.
+    virtual void OnContact(const Contact&) {}
+    virtual void OnTrigger(const Trigger&) {}
+
+    // Throws TypeError when the fields can't work together. The template
+    // loader calls it and adds file and line.
+    virtual void CheckFields() const {}
 
     // --- Routines run to their first wait at once, and end when the object is
     // deactivated or destroyed (not when only the component is disabled).
@@ -110,6 +122,8 @@ const ComponentType& ComponentTypeOf() {
         made.hasFrame = !std::is_same_v<decltype(&T::OnFrame), decltype(&Component::OnFrame)>;
         made.hasLateFrame = !std::is_same_v<decltype(&T::OnLateFrame), decltype(&Component::OnLateFrame)>;
         made.hasMoved = !std::is_same_v<decltype(&T::OnMoved), decltype(&Component::OnMoved)>;
+        made.hasContact = !std::is_same_v<decltype(&T::OnContact), decltype(&Component::OnContact)>;
+        made.hasTrigger = !std::is_same_v<decltype(&T::OnTrigger), decltype(&Component::OnTrigger)>;
         if constexpr (requires { T::k_stepOrder; }) made.stepOrder = T::k_stepOrder;
         if constexpr (requires { T::k_frameOrder; }) made.frameOrder = T::k_frameOrder;
         if constexpr (requires { T::k_lateOrder; }) made.lateOrder = T::k_lateOrder;

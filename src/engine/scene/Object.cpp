@@ -6,6 +6,7 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "engine/base/Guard.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/World.h"
 
 Object& Object::Create(std::string name, const ObjectOptions& options) {
@@ -37,6 +38,15 @@ Object::~Object() {
 World& Object::GetWorld() const {
     assert(m_world && "templates are not in the world");
     return *m_world;
+}
+
+void Object::SetLayer(int layer) {
+    assert(layer >= 0 && layer < k_layerCount);
+    if (m_layer == layer) return;
+    m_layer = layer;
+    for (Component* component : m_components) {
+        if (component->m_hasWoken) component->OnLayerChanged();
+    }
 }
 
 void Object::SetLayerOfTree(int layer) {

@@ -43,7 +43,7 @@ public:
     const std::string& Tag() const { return m_tag; }
     void SetTag(std::string tag) { m_tag = std::move(tag); }
     int Layer() const { return m_layer; }  // 0 to 31, see Layers.h
-    void SetLayer(int layer) { m_layer = layer; }
+    void SetLayer(int layer);
     void SetLayerOfTree(int layer);
     std::string Path() const;  // "Truck/NearShell/WheelFL"
 

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/base/Maths.h"
+#include "engine/scene/Layers.h"
+
+class Body;
+class Collider;
+class World;
+
+// What Component::OnContact hears: one a step for each pair of colliders that
+// touch, resting ones too. Seen from the receiver's side.
+struct Contact {
+    Collider& own;
+    Collider& other;
+    Body* otherBody;        // null for ground without a body
+    Vec2 point;             // the first one
+    Vec2 normal;            // out of the other's surface, towards the receiver
+    Vec2 relativeVelocity;  // other - own, as before the step: after it, every impact would read 0
+};
+
+// What Component::OnTrigger hears: one a step for each pair that overlaps, at
+// least one of them a trigger. Both sides hear it, two triggers too.
+struct Trigger {
+    Collider& own;
+    Collider& other;
+};
+
+struct RayHit {
+    Collider* collider;
+    Vec2 point;
+    Vec2 normal;
+    float distance;
+};
+
+// The flat world in which everything solid moves: metres, kilograms, seconds,
+// degrees. Each World has one; its components find it by themselves.
+//
+// A step: every OnStep by order, effectors, the solver, reports, poses out.
+class Physics {
+public:
+    explicit Physics(World& world);
+    ~Physics();
+
+    Vec2 Gravity() const;
+    void SetGravity(Vec2 gravity);
+
+    // Nearest collider on the way, triggers left out.
+    std::optional<RayHit> RayCast(Vec2 from, Vec2 direction, float length, LayerMask layers = k_allLayers) const;
+    std::vector<Collider*> FindInCircle(Vec2 centre, float radius, LayerMask layers = k_allLayers) const;
+
+    // Which layers meet. Everything meets everything until told otherwise.
+    bool DoLayersMeet(int a, int b) const;
+    void SetLayersMeet(int a, int b, bool meet);
+
+    class Impl;  // for the files in this folder
+    Impl& GetImpl() { return *m_impl; }
+
+private:
+    std::unique_ptr<Impl> m_impl;
+};
