@@ -1,5 +1,6 @@
 #include "engine/base/Types.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/TextForms.h"
@@ -32,13 +33,37 @@ const char* KindOf(const Value& value) {
                     (text ? "\"" + *text + "\"" : std::string(KindOf(value))));
 }
 
-// Runs `write` and puts `where` in front of what it complains about.
+// Runs `work` and puts `where` in front of the path that it complains about.
 template <class F>
-void Within(const std::string& where, const F& write) {
+void Within(const std::string& where, const F& work) {
     try {
-        write();
+        work();
     } catch (const TypeError& error) {
-        throw TypeError(where + (error.what()[0] == '[' ? "" : ": ") + error.what());
+        const bool joined = error.path.empty() || error.path[0] == '[';
+        throw TypeError(where + (joined ? "" : ".") + error.path, error.problem);
+    }
+}
+
+std::string Index(size_t i) { return '[' + std::to_string(i) + ']'; }
+
+std::string_view Trim(std::string_view text) {
+    const size_t first = text.find_first_not_of(" \t\r\n");
+    if (first == text.npos) return {};
+    return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
+}
+
+// Texts and names may hold blanks, numbers may not.
+bool SplitsAtCommas(const Type& list) {
+    const Type& item = list.element();
+    return item.enumeration || &item == &TypeOf<std::string>();
+}
+
+bool IsEmpty(const Type& type, const void* at) {
+    switch (type.kind) {
+        case Type::Kind::Plain: return type.format(at).empty();
+        case Type::Kind::Ref: return type.target(at) == nullptr;
+        case Type::Kind::Record: return false;
+        default: return type.count(at) == 0;
     }
 }
 
@@ -110,7 +135,7 @@ void WriteValue(const Type& type, void* at, const Value& value) {
             if (!list) Refuse("a list", value);
             type.resize(at, list->size());
             for (size_t i = 0; i < list->size(); ++i) {
-                Within("[" + std::to_string(i) + "]", [&] { WriteValue(type.element(), type.item(at, i), (*list)[i]); });
+                Within(Index(i), [&] { WriteValue(type.element(), type.item(at, i), (*list)[i]); });
             }
             return;
         }
@@ -144,6 +169,92 @@ void WriteValue(const Type& type, void* at, const Value& value) {
             }
             return;
         }
+    }
+}
+
+std::string FormatValue(const Type& type, const void* at) {
+    if (type.kind == Type::Kind::Plain) return type.format(at);
+    if (type.kind == Type::Kind::Ref || type.kind == Type::Kind::Record || type.kind == Type::Kind::Map) {
+        throw TypeError("has no text form");
+    }
+    std::string text;
+    for (size_t i = 0; i < type.count(at); ++i) {
+        std::string item = FormatValue(type.element(), type.item(const_cast<void*>(at), i));
+        if (type.kind != Type::Kind::List) return item;
+        if (SplitsAtCommas(type)) {
+            text += (text.empty() ? "" : ", ") + item;
+        } else {
+            std::ranges::replace(item, ' ', ',');
+            text += (text.empty() ? "" : " ") + item;
+        }
+    }
+    return text;
+}
+
+void ParseValue(const Type& type, void* at, std::string_view text) {
+    switch (type.kind) {
+        case Type::Kind::Plain: type.parse(at, text); return;
+        case Type::Kind::Optional:
+            type.resize(at, text.empty() ? 0 : 1);
+            if (!text.empty()) ParseValue(type.element(), type.item(at, 0), text);
+            return;
+        case Type::Kind::List: {
+            const std::string_view separators = SplitsAtCommas(type) ? "," : " \t\r\n";
+            std::vector<std::string_view> items;
+            for (text = Trim(text); !text.empty();) {
+                const size_t end = std::min(text.find_first_of(separators), text.size());
+                items.push_back(Trim(text.substr(0, end)));
+                text = Trim(text.substr(std::min(end + 1, text.size())));
+            }
+            type.resize(at, items.size());
+            for (size_t i = 0; i < items.size(); ++i) {
+                Within(Index(i), [&] { ParseValue(type.element(), type.item(at, i), items[i]); });
+            }
+            return;
+        }
+        default: throw TypeError("can't be read from a text");
+    }
+}
+
+void RefuseUnknownKeys(const Type& type, const Value& value) {
+    if (value.IsNone()) return;
+    switch (type.kind) {
+        case Type::Kind::Plain:
+        case Type::Kind::Ref: return;
+        case Type::Kind::Optional:
+        case Type::Kind::Shared: RefuseUnknownKeys(type.element(), value); return;
+        case Type::Kind::List:
+            for (size_t i = 0; i < value.Size(); ++i) {
+                Within(Index(i), [&] { RefuseUnknownKeys(type.element(), value[i]); });
+            }
+            return;
+        case Type::Kind::Map:
+        case Type::Kind::Record:
+            if (!value.Map()) return;  // WriteValue says what is wrong with it
+            for (const auto& [key, entry] : *value.Map()) {
+                const Field* field = type.kind == Type::Kind::Record ? type.record().FindField(key) : nullptr;
+                if (type.kind == Type::Kind::Record && !field) throw TypeError(key, "no such field in " + type.name);
+                Within(key, [&] { RefuseUnknownKeys(field ? field->type() : type.element(), entry); });
+            }
+            return;
+    }
+}
+
+void RefuseEmptyFields(const RecordType& record, const void* at) {
+    const std::function<void(const Type&, const void*)> inside = [&](const Type& type, const void* value) {
+        if (type.kind == Type::Kind::Record) RefuseEmptyFields(type.record(), value);
+        if (type.kind != Type::Kind::List && type.kind != Type::Kind::Map && type.kind != Type::Kind::Optional) return;
+        if (type.element().kind == Type::Kind::Plain) return;
+        for (size_t i = 0; i < type.count(value); ++i) {
+            Within(type.kind == Type::Kind::Optional ? "" : Index(i),
+                   [&] { inside(type.element(), type.item(const_cast<void*>(value), i)); });
+        }
+    };
+    for (const Field& field : record.fields) {
+        if (field.flags & FieldMark::Required && IsEmpty(field.type(), field.In(at))) {
+            throw TypeError(field.name, "must not be empty");
+        }
+        Within(field.name, [&] { inside(field.type(), field.In(at)); });
     }
 }
 

@@ -101,9 +101,14 @@ struct Type {
     const RecordType& (*record)() = nullptr;  // Record only
 };
 
-// Says what is wrong with a value; whoever knows adds file, line and field.
+// Says what is wrong with a value and where in the record: "axles[2].wheelRadius".
+// Whoever knows adds file and line.
 struct TypeError : std::runtime_error {
-    using std::runtime_error::runtime_error;
+    explicit TypeError(const std::string& problem) : runtime_error(problem), problem(problem) {}
+    TypeError(const std::string& path, const std::string& problem)
+        : runtime_error(path + ": " + problem), path(path), problem(problem) {}
+    std::string path;
+    std::string problem;
 };
 
 struct FieldMark {
@@ -166,6 +171,14 @@ Value ReadValue(const Type& type, const void* at);
 // Lists and maps are replaced, records keep what the value lacks, unknown keys
 // are ignored. Throws TypeError with the path to what didn't fit.
 void WriteValue(const Type& type, void* at, const Value& value);
+// As a template writes it. The items of a list stand between blanks ("0,1 0.95,1 1,0"),
+// texts and names of a list between commas.
+std::string FormatValue(const Type& type, const void* at);
+void ParseValue(const Type& type, void* at, std::string_view text);
+// Our own files are held to their types: these throw TypeError for the first key that
+// no record has, and for the first field marked Required that is still empty.
+void RefuseUnknownKeys(const Type& type, const Value& value);
+void RefuseEmptyFields(const RecordType& record, const void* at);
 void CopyValue(const Type& type, void* to, const void* from);
 // Calls `visit` for every Ref inside, lists and nested records included.
 void EachRef(const Type& type, void* at, const std::function<void(const Type& ref, void* at)>& visit);

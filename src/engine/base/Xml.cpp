@@ -6,45 +6,51 @@
 
 namespace {
 
-class LineCounter {
+// Deeper files are broken or made to break us: reading them calls itself.
+constexpr int k_deepest = 200;
+
+class Reader {
 public:
-    explicit LineCounter(std::string_view text) {
+    Reader(std::string_view text, const std::string& file) : m_file(file) {
         for (size_t i = 0; i < text.size(); ++i) {
-            if (text[i] == '\n') m_ends.push_back(i);
+            if (text[i] == '\n') m_lineEnds.push_back(static_cast<std::ptrdiff_t>(i));
         }
     }
-    int At(std::ptrdiff_t offset) const {
-        const auto end = std::ranges::lower_bound(m_ends, static_cast<size_t>(std::max<std::ptrdiff_t>(offset, 0)));
-        return static_cast<int>(end - m_ends.begin()) + 1;
+
+    int LineAt(std::ptrdiff_t offset) const {
+        return static_cast<int>(std::ranges::lower_bound(m_lineEnds, offset) - m_lineEnds.begin()) + 1;
+    }
+    [[noreturn]] void Refuse(int line, const std::string& problem) const { throw ContentError(m_file, line, problem); }
+
+    void Read(const pugi::xml_node& node, XmlElement& element, int depth) const {
+        element.name = node.name();
+        element.line = LineAt(node.offset_debug());
+        if (depth > k_deepest) Refuse(element.line, "elements are nested too deeply");
+        for (const pugi::xml_attribute& attribute : node.attributes()) {
+            if (element.Find(attribute.name())) {
+                Refuse(element.line, "<" + element.name + "> has " + attribute.name() + " twice");
+            }
+            element.attributes.emplace_back(attribute.name(), attribute.value());
+        }
+        for (const pugi::xml_node& child : node.children()) {
+            if (child.type() == pugi::node_element) {
+                Read(child, element.children.emplace_back(), depth + 1);
+            } else if (child.type() == pugi::node_pcdata || child.type() == pugi::node_cdata) {
+                element.text += child.value();
+            }
+        }
     }
 
 private:
-    std::vector<size_t> m_ends;
+    const std::string& m_file;
+    std::vector<std::ptrdiff_t> m_lineEnds;
 };
 
-XmlElement Convert(const pugi::xml_node& node, const LineCounter& lines) {
-    XmlElement element;
-    element.name = node.name();
-    element.line = lines.At(node.offset_debug());
-    for (const pugi::xml_attribute& attribute : node.attributes()) {
-        element.attributes.emplace_back(attribute.name(), attribute.value());
-    }
-    for (const pugi::xml_node& child : node.children()) {
-        if (child.type() == pugi::node_element) element.children.push_back(Convert(child, lines));
-        else if (child.type() == pugi::node_pcdata || child.type() == pugi::node_cdata) element.text += child.value();
-    }
-    const auto first = element.text.find_first_not_of(" \t\r\n");
-    element.text = first == std::string::npos
-                       ? std::string()
-                       : element.text.substr(first, element.text.find_last_not_of(" \t\r\n") - first + 1);
-    return element;
-}
-
-void Write(pugi::xml_node parent, const XmlElement& element) {
+void Write(const XmlElement& element, pugi::xml_node parent) {
     pugi::xml_node node = parent.append_child(element.name.c_str());
     for (const auto& [name, value] : element.attributes) node.append_attribute(name.c_str()) = value.c_str();
     if (!element.text.empty()) node.append_child(pugi::node_pcdata).set_value(element.text.c_str());
-    for (const XmlElement& child : element.children) Write(node, child);
+    for (const XmlElement& child : element.children) Write(child, node);
 }
 
 }  // namespace
@@ -62,17 +68,25 @@ std::string XmlElement::Get(std::string_view attribute, std::string_view fallbac
 }
 
 XmlElement ParseXml(std::string_view text, const std::string& file) {
-    const LineCounter lines(text);
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    const Reader reader(text, file);
     pugi::xml_document document;
-    const pugi::xml_parse_result result = document.load_buffer(text.data(), text.size());
-    if (!result) throw ContentError(file, lines.At(result.offset), result.description());
-    return Convert(document.document_element(), lines);
+    const pugi::xml_parse_result result = document.load_buffer(
+        text.data(), text.size(), pugi::parse_default | pugi::parse_trim_pcdata, pugi::encoding_utf8);
+    if (!result) reader.Refuse(reader.LineAt(result.offset), result.description());
+    const pugi::xml_node root = document.document_element();
+    if (const pugi::xml_node second = root.next_sibling()) {
+        reader.Refuse(reader.LineAt(second.offset_debug()), "only one element may stand at the top");
+    }
+    XmlElement element;
+    reader.Read(root, element, 0);
+    return element;
 }
 
 std::string FormatXml(const XmlElement& root) {
     pugi::xml_document document;
-    Write(document, root);
-    std::ostringstream out;
-    document.save(out, "  ");
-    return out.str();
+    Write(root, document);
+    std::ostringstream text;
+    document.save(text, "  ");
+    return text.str();
 }

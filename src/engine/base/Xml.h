@@ -1,28 +1,24 @@
 #pragma once
 
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
-// A content file that can't be used: "assets/trucks/MicroTruck.xml:12: no field 'weels'".
-struct ContentError : std::runtime_error {
-    ContentError(const std::string& file, int line, const std::string& message)
-        : std::runtime_error(file + (line > 0 ? ":" + std::to_string(line) : "") + ": " + message) {}
-};
+#include "engine/base/ContentError.h"
 
-// One element of an XML file, with the line it starts on.
+// One element of an XML file with everything in it. Comments are gone.
 struct XmlElement {
     std::string name;
-    int line = 0;
-    std::vector<std::pair<std::string, std::string>> attributes;  // as written
+    std::vector<std::pair<std::string, std::string>> attributes;  // as written; no name twice
     std::vector<XmlElement> children;
-    std::string text;  // directly inside, blanks at both ends cut
+    std::string text;  // what stands between its children, without the blanks around it
+    int line = 0;
 
-    const std::string* Find(std::string_view attribute) const;
+    const std::string* Find(std::string_view attribute) const;  // null when there is none
     std::string Get(std::string_view attribute, std::string_view fallback = {}) const;
 };
 
-XmlElement ParseXml(std::string_view text, const std::string& file);  // the root; throws ContentError
-std::string FormatXml(const XmlElement& root);                        // indented, with a declaration
+// The root element. Throws ContentError; `file` is only for its message.
+XmlElement ParseXml(std::string_view text, const std::string& file = {});
+std::string FormatXml(const XmlElement& root);  // indented, with a declaration
