@@ -279,24 +279,17 @@ void Object::HearMoves() {
 
 // --- Clones
 
-namespace {
-
-using Copies = std::unordered_map<uint32_t, Tracked*>;  // slot of the original -> its copy
-
-}  // namespace
-
-Object& Clone(const Object& source, const CloneOptions& options) {
-    World& world = World::Current();
-    assert(!options.parent || !options.parent->IsTemplate());
-
-    Copies copies;
+// Copies the tree with all listed fields, and turns references inside it to
+// the copy. Nothing wakes yet.
+Object* Object::CopyTree(const Object& source, Object* parent, World* world) {
+    std::unordered_map<uint32_t, Tracked*> copies;  // slot of the original -> its copy
     std::vector<std::pair<const Component*, Component*>> components;
-    const std::function<Object*(const Object&, Object*)> copyTree = [&](const Object& from, Object* parent) {
+    const std::function<Object*(const Object&, Object*)> copy = [&](const Object& from, Object* above) {
         auto* to = new Object(from.m_name);
         to->m_tag = from.m_tag;
         to->m_layer = from.m_layer;
-        to->m_world = &world;
-        to->m_parent = parent;
+        to->m_world = world;
+        to->m_parent = above;
         to->m_isActive = from.m_isActive;
         to->m_position = from.m_position;
         to->m_rotation = from.m_rotation;
@@ -304,21 +297,21 @@ Object& Clone(const Object& source, const CloneOptions& options) {
         to->m_hearsMoves = from.m_hearsMoves;
         copies[from.GetHandle().slot] = to;
         for (const Component* original : from.m_components) {
-            Component* copy = original->m_type->create().release();
-            copy->m_object = to;
-            copy->m_type = original->m_type;
-            copy->m_isEnabled = original->m_isEnabled;
-            to->m_components.push_back(copy);
-            copies[original->GetHandle().slot] = copy;
-            components.emplace_back(original, copy);
+            Component* made = original->m_type->create().release();
+            made->m_object = to;
+            made->m_type = original->m_type;
+            made->m_isEnabled = original->m_isEnabled;
+            to->m_components.push_back(made);
+            copies[original->GetHandle().slot] = made;
+            components.emplace_back(original, made);
         }
-        for (const Object* child : from.m_children) to->m_children.push_back(copyTree(*child, to));
+        for (const Object* child : from.m_children) to->m_children.push_back(copy(*child, to));
         return to;
     };
-    Object* clone = copyTree(source, options.parent);
-    for (const auto& [original, copy] : components) {
+    Object* root = copy(source, parent);
+    for (const auto& [original, made] : components) {
         for (const Field& field : original->m_type->record->fields) {
-            void* at = field.In(static_cast<void*>(copy));
+            void* at = field.In(static_cast<void*>(made));
             CopyValue(field.type(), at, field.In(static_cast<const void*>(original)));
             EachRef(field.type(), at, [&](const Type& ref, void* refAt) {
                 const Tracked* target = ref.target(refAt);
@@ -328,10 +321,19 @@ Object& Clone(const Object& source, const CloneOptions& options) {
             });
         }
     }
+    if (parent) parent->m_children.push_back(root);
+    else if (world) world->m_roots.push_back(root);
+    if (root->m_hearsMoves) root->HearMoves();
+    return root;
+}
 
+Object& Object::CopyIntoTemplate(const Object& source, Object* parent) { return *CopyTree(source, parent, nullptr); }
+
+Object& Clone(const Object& source, const CloneOptions& options) {
+    World& world = World::Current();
+    assert(!options.parent || !options.parent->IsTemplate());
+    Object* clone = Object::CopyTree(source, options.parent, &world);
     if (!options.name.empty()) clone->m_name = options.name;
-    (options.parent ? options.parent->m_children : world.m_roots).push_back(clone);
-    if (clone->m_hearsMoves) clone->HearMoves();
     if (options.position) clone->SetPose(*options.position, options.rotation);
     if (options.prepare) options.prepare(*clone);
     if (clone->m_isActive && (!options.parent || options.parent->m_isActiveInHierarchy)) world.Activate(*clone);

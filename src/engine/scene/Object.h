@@ -35,6 +35,7 @@ class Object final : public Tracked {
 public:
     static Object& Create(std::string name, const ObjectOptions& options = {});
     static Object& CreateInTemplate(std::string name, Object* parent);  // null: a new template's root
+    static Object& CopyIntoTemplate(const Object& source, Object* parent);
     ~Object() override;
 
     // --- Names
@@ -139,6 +140,7 @@ private:
     friend void DestroyNow(Component* component);
 
     explicit Object(std::string name) : m_name(std::move(name)) {}
+    static Object* CopyTree(const Object& source, Object* parent, World* world);
     void Moved();  // after every change of the local pose
     void MarkMoved();
     void TellMoved();
