@@ -168,7 +168,7 @@ def sheet(rows, colours, blend=False):
     layer, shades, wide = thing.data.color_attributes["Col"], [linear(c) for c in colours], len(rows[0])
     for n, face in enumerate(thing.data.polygons):
         for corner, vertex in zip(face.loop_indices, face.vertices):
-            layer.data[corner].color = shades[vertex % wide if blend else n % (wide - 1)]
+            layer.data[corner].color = shades[(vertex % wide if blend else n % (wide - 1)) % len(shades)]
     return thing
 
 
@@ -209,6 +209,39 @@ def mirrored(*parts):
         bpy.context.scene.collection.objects.link(twin)
         twins.append(twin)
     return [*parts, *twins]
+
+
+def cut(parts, where, axis):
+    """Cut every part at a height (axis 2), width (1) or length (0), so that faces end there."""
+    for thing in parts:
+        bm = bmesh.new()
+        bm.from_mesh(thing.data)
+        bmesh.ops.bisect_plane(bm, geom=bm.verts[:] + bm.edges[:] + bm.faces[:], plane_co=[where if i == axis else 0 for i in range(3)], plane_no=[i == axis for i in range(3)])
+        bm.to_mesh(thing.data)
+        bm.free()
+    return parts
+
+
+def pick(parts, inside):
+    """Copies of the parts that keep only the faces for whose centre inside(centre) holds."""
+    kept = []
+    for thing in parts:
+        bm = bmesh.new()
+        bm.from_mesh(thing.data)
+        bmesh.ops.delete(bm, geom=[f for f in bm.faces if not inside(f.calc_center_median())], context="FACES")
+        if bm.faces:
+            twin = thing.copy()
+            twin.data = thing.data.copy()
+            bm.to_mesh(twin.data)
+            bpy.context.scene.collection.objects.link(twin)
+            kept.append(twin)
+        bm.free()
+    return kept
+
+
+def drop(parts):
+    for thing in parts:
+        bpy.data.objects.remove(thing)
 
 
 # ---- Nodes, occlusion, export -----------------------------------------------------------------------------
