@@ -44,6 +44,7 @@ public:
 
     bool IsEnabled() const { return m_isEnabled; }  // its own switch
     bool IsRunning() const { return m_isRunning; }  // enabled, and its object is active in the hierarchy
+    bool HasWoken() const { return m_hasWoken; }
     bool HasStarted() const { return m_hasStarted; }
     void SetEnabled(bool enabled);  // runs OnEnable or OnDisable inside the call
 

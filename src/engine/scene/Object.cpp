@@ -102,6 +102,7 @@ void Object::SetParent(Object* parent, bool keepWorldPose) {
     if (parent) parent->m_children.push_back(this);
     else if (m_world) m_world->m_roots.push_back(this);
     if (!isNewParent) return;
+    m_keptWorldPose = keepWorldPose;
 
     if (m_hearsMoves) HearMoves();
     if (keepWorldPose) {

@@ -54,6 +54,7 @@ public:
     Object* FindChild(std::string_view name) const;         // a direct child
     Object* FindInTree(std::string_view nameOrPath) const;  // at any depth, inactive ones too
     void SetParent(Object* parent, bool keepWorldPose = true);  // becomes the last child
+    bool KeptWorldPose() const { return m_keptWorldPose; }      // in the last SetParent; for OnParentChanged
     void SetChildIndex(size_t index);                           // among its siblings
     size_t ChildIndex() const;
     bool IsInTreeOf(const Object& ancestor) const;  // itself included
@@ -158,6 +159,7 @@ private:
     bool m_isActiveInHierarchy = false;
     bool m_isKept = false;  // across scene loads; top-level objects only
     bool m_hasMoved = true;
+    bool m_keptWorldPose = false;
     bool m_hearsMoves = false;  // it or something below overrides OnMoved
 
     Vec3 m_position{0}, m_scale{1};

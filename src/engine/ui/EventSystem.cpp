@@ -1,0 +1,308 @@
+#include "engine/ui/EventSystem.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "engine/input/Input.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Masks.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/UIGraphic.h"
+#include "engine/ui/UISystem.h"
+
+COMPONENT(EventSystem)
+
+namespace {
+
+constexpr double k_doubleClickTime = 0.3;
+constexpr double k_firstRepeat = 0.5, k_nextRepeat = 0.1;  // s, of a held direction
+
+bool IsMaskedOut(const Object& object, Vec3 point) {
+    for (const Component* component : object.Components()) {
+        const bool isMask = dynamic_cast<const RectMask*>(component) || dynamic_cast<const StencilMask*>(component);
+        if (isMask && component->IsRunning() && !RectOf(object).Contains(point)) return true;
+    }
+    return false;
+}
+
+// What groups and masks further up say about a canvas that stands in another.
+bool IsOpenToRays(const Object* above, Vec3 point) {
+    for (bool doGroupsCount = true; above; above = above->Parent()) {
+        if (IsMaskedOut(*above, point)) return false;
+        const CanvasGroup* group = above->Find<CanvasGroup>();
+        if (!group || !group->IsRunning() || !doGroupsCount) continue;
+        if (!group->BlocksRays()) return false;
+        doGroupsCount = !group->m_ignoreParentGroups;
+    }
+    return true;
+}
+
+struct HitSearch {
+    Vec3 point;
+    Canvas& canvas;
+    std::vector<UIHit>& hits;
+    int depth = 0;
+
+    void Visit(Object& object, bool takesRays) {
+        if (!object.IsActive()) return;
+        const Canvas* nested = object.Find<Canvas>();
+        if (nested && nested != &canvas) return;  // has a search of its own
+        if (const CanvasGroup* group = object.Find<CanvasGroup>(); group && group->IsRunning()) {
+            takesRays = group->BlocksRays() && (takesRays || group->m_ignoreParentGroups);
+        }
+        ++depth;
+        if (takesRays) {
+            for (const Component* component : object.Components()) {
+                const auto* graphic = dynamic_cast<const UIGraphic*>(component);
+                if (!graphic || !graphic->IsRunning() || !graphic->m_raycastTarget) continue;
+                if (!RectOf(object).Contains(point)) continue;
+                hits.push_back({&object, &canvas, canvas.SortingOrder(), depth});
+                break;
+            }
+        }
+        if (IsMaskedOut(object, point)) return;
+        for (Object* child : object.Children()) Visit(*child, takesRays);
+    }
+};
+
+}  // namespace
+
+EventSystem* EventSystem::Current() {
+    if (!World::Exists()) return nullptr;
+    const auto& running = World::Current().Service<UISystem>().m_eventSystems;
+    return running.empty() ? nullptr : running.front();
+}
+
+std::vector<UIHit> EventSystem::RaycastAll(Vec2 pixel) {
+    UISystem& system = World::Current().Service<UISystem>();
+    system.Sort();
+    std::vector<UIHit> hits;
+    for (Canvas* canvas : system.Canvases()) {
+        const Vec3 point(pixel, 0);
+        if (!canvas->IsShown() || !IsOpenToRays(canvas->GetObject().Parent(), point)) continue;
+        HitSearch{point, *canvas, hits}.Visit(canvas->GetObject(), true);
+    }
+    std::ranges::reverse(hits);
+    return hits;
+}
+
+UIHit EventSystem::Raycast(Vec2 pixel) {
+    const std::vector<UIHit> hits = RaycastAll(pixel);
+    return hits.empty() ? UIHit() : hits.front();
+}
+
+void EventSystem::Select(Object* object) {
+    if (m_isSelecting || m_selected == object) return;
+    m_isSelecting = true;  // a handler may not select in its turn
+    const Ref<Object> old = m_selected;
+    m_selected = object;
+    if (old) Send(*old, &DeselectHandler::OnDeselect);
+    if (m_selected) Send(*m_selected, &SelectHandler::OnSelect);
+    m_isSelecting = false;
+}
+
+bool EventSystem::Send(Object& object, UIEventKind kind, PointerEvent& event) {
+    MoveEvent move;
+    switch (kind) {
+        case UIEventKind::PointerEnter: return Send(object, &PointerEnterHandler::OnPointerEnter, event);
+        case UIEventKind::PointerExit: return Send(object, &PointerExitHandler::OnPointerExit, event);
+        case UIEventKind::PointerDown: return Send(object, &PointerDownHandler::OnPointerDown, event);
+        case UIEventKind::PointerUp: return Send(object, &PointerUpHandler::OnPointerUp, event);
+        case UIEventKind::PointerClick: return Send(object, &PointerClickHandler::OnPointerClick, event);
+        case UIEventKind::PotentialDrag: return Send(object, &PotentialDragHandler::OnPotentialDrag, event);
+        case UIEventKind::BeginDrag: return Send(object, &BeginDragHandler::OnBeginDrag, event);
+        case UIEventKind::Drag: return Send(object, &DragHandler::OnDrag, event);
+        case UIEventKind::EndDrag: return Send(object, &EndDragHandler::OnEndDrag, event);
+        case UIEventKind::Drop: return Send(object, &DropHandler::OnDrop, event);
+        case UIEventKind::Scroll: return Send(object, &ScrollHandler::OnScroll, event);
+        case UIEventKind::Select: return Send(object, &SelectHandler::OnSelect);
+        case UIEventKind::Deselect: return Send(object, &DeselectHandler::OnDeselect);
+        case UIEventKind::UpdateSelected: return Send(object, &UpdateSelectedHandler::OnUpdateSelected);
+        case UIEventKind::Move: return Send(object, &MoveHandler::OnMove, move);
+        case UIEventKind::Submit: return Send(object, &SubmitHandler::OnSubmit);
+        case UIEventKind::Cancel: return Send(object, &CancelHandler::OnCancel);
+    }
+    return false;
+}
+
+PointerEvent EventSystem::MakeEvent(Vec2 position, int pointerId) {
+    PointerEvent event;
+    event.pointerId = pointerId;
+    event.position = event.pressPosition = position;
+    event.hit = event.pressHit = Raycast(position);
+    return event;
+}
+
+const PointerEvent* EventSystem::FindPointer(int pointerId) const {
+    const auto found = m_pointers.find(pointerId);
+    return found == m_pointers.end() ? nullptr : &found->second;
+}
+
+bool EventSystem::IsOverElement(int pointerId) const {
+    const PointerEvent* pointer = FindPointer(pointerId);
+    return pointer && pointer->hit.object;
+}
+
+// --- A frame
+
+void EventSystem::Process(Input& input) {
+    m_isProcessing = true;
+    ProcessTouches(input);
+    if (IsRunning()) ProcessMouse(input);
+    if (IsRunning()) ProcessKeys(input);
+    m_isProcessing = false;
+    if (!IsRunning()) m_pointers.clear();  // a handler has switched it off
+}
+
+void EventSystem::ProcessTouches(Input& input) {
+    const std::vector<Touch> touches = input.Touches();
+    for (const Touch& touch : touches) {
+        PointerEvent& pointer = m_pointers[touch.id];
+        pointer.pointerId = touch.id;
+        if (touch.phase == TouchPhase::Began) pointer.position = touch.position;
+        MovePointer(pointer, touch.position);
+        if (touch.phase == TouchPhase::Began) Press(pointer);
+        else Drag(pointer);
+        if (touch.phase != TouchPhase::Ended && touch.phase != TouchPhase::Canceled) continue;
+        if (touch.phase == TouchPhase::Canceled) pointer.canClick = false;
+        Release(pointer);
+        Hover(pointer, nullptr);
+        m_pointers.erase(touch.id);
+    }
+}
+
+void EventSystem::ProcessMouse(Input& input) {
+    constexpr int id = PointerEvent::k_mouseLeft;
+    const bool isUsed = input.MouseDelta() != Vec2(0) || input.Wheel() != Vec2(0) || input.IsDown(MouseButton::Left) ||
+                        input.WasReleased(MouseButton::Left);
+    if (!isUsed && !FindPointer(id)) return;  // a phone has none
+
+    PointerEvent& pointer = m_pointers[id];
+    MovePointer(pointer, input.MousePosition());
+    if (input.WasPressed(MouseButton::Left)) Press(pointer);
+    Drag(pointer);
+    if (input.WasReleased(MouseButton::Left)) Release(pointer);
+    if (input.Wheel() != Vec2(0)) {
+        pointer.scroll = input.Wheel();
+        SendUp(pointer.hit.object.Get(), &ScrollHandler::OnScroll, pointer);
+        pointer.scroll = Vec2(0);
+    }
+}
+
+void EventSystem::MovePointer(PointerEvent& pointer, Vec2 position) {
+    pointer.delta = position - pointer.position;
+    pointer.position = position;
+    pointer.hit = Raycast(position);
+    Hover(pointer, pointer.hit.object.Get());
+}
+
+void EventSystem::Hover(PointerEvent& pointer, Object* object) {
+    if (pointer.hovered.empty() ? !object : pointer.hovered.front() == object) return;
+    const std::vector<Ref<Object>> before = std::move(pointer.hovered);
+    pointer.hovered.clear();
+    for (Object* each = object; each; each = each->Parent()) pointer.hovered.push_back(each);
+    const std::vector<Ref<Object>> now = pointer.hovered;  // handlers may end objects, and so hover anew
+    for (const Ref<Object>& left : before) {
+        if (left && std::ranges::find(now, left) == now.end()) Send(*left, &PointerExitHandler::OnPointerExit, pointer);
+    }
+    for (const Ref<Object>& entered : now) {
+        if (entered && std::ranges::find(before, entered) == before.end()) {
+            Send(*entered, &PointerEnterHandler::OnPointerEnter, pointer);
+        }
+    }
+}
+
+void EventSystem::Press(PointerEvent& pointer) {
+    Object* top = pointer.hit.object.Get();
+    pointer.pressPosition = pointer.position;
+    pointer.pressHit = pointer.hit;
+    pointer.isDragging = false;
+    pointer.canClick = true;
+    pointer.delta = Vec2(0);
+
+    if (FindHandler<SelectHandler>(top) != Selected()) Select(nullptr);
+    const Ref<Object> dragged = FindHandler<DragHandler>(top);
+    const Ref<Object> clicked = FindHandler<PointerClickHandler>(top);
+    const Ref<Object> pressed = SendUp(top, &PointerDownHandler::OnPointerDown, pointer);
+    pointer.pressed = pressed ? pressed : clicked;
+    pointer.dragged = dragged;
+
+    LastClick& last = m_lastClicks[pointer.pointerId];
+    const double now = GetWorld().Time().real;
+    last.count = last.object == pointer.pressed && now - last.time < k_doubleClickTime ? last.count + 1 : 1;
+    last.object = pointer.pressed;
+    last.time = now;
+    pointer.clickCount = last.count;
+
+    if (pointer.dragged) Send(*pointer.dragged, &PotentialDragHandler::OnPotentialDrag, pointer);
+}
+
+void EventSystem::Drag(PointerEvent& pointer) {
+    if (!pointer.dragged || pointer.delta == Vec2(0)) return;
+    if (!pointer.isDragging) {
+        if (glm::distance(pointer.position, pointer.pressPosition) < m_dragThreshold) return;
+        pointer.isDragging = true;
+        Send(*pointer.dragged, &BeginDragHandler::OnBeginDrag, pointer);
+        if (pointer.pressed != pointer.dragged) {
+            if (pointer.pressed) Send(*pointer.pressed, &PointerUpHandler::OnPointerUp, pointer);
+            pointer.pressed = nullptr;
+            pointer.canClick = false;
+        }
+    }
+    if (pointer.dragged) Send(*pointer.dragged, &DragHandler::OnDrag, pointer);
+}
+
+void EventSystem::Release(PointerEvent& pointer) {
+    if (pointer.pressed) Send(*pointer.pressed, &PointerUpHandler::OnPointerUp, pointer);
+    Object* under = pointer.hit.object.Get();
+    if (pointer.pressed && pointer.canClick && FindHandler<PointerClickHandler>(under) == pointer.pressed.Get()) {
+        Send(*pointer.pressed, &PointerClickHandler::OnPointerClick, pointer);
+    } else if (pointer.dragged && pointer.isDragging) {
+        SendUp(under, &DropHandler::OnDrop, pointer);
+    }
+    if (pointer.dragged && pointer.isDragging) Send(*pointer.dragged, &EndDragHandler::OnEndDrag, pointer);
+    pointer.pressed = nullptr;
+    pointer.dragged = nullptr;
+    pointer.isDragging = false;
+    pointer.canClick = false;
+}
+
+void EventSystem::ProcessKeys(Input& input) {
+    if (!m_selected) {
+        m_heldMove = MoveDirection::None;
+        return;
+    }
+    Send(*m_selected, &UpdateSelectedHandler::OnUpdateSelected);
+
+    const Vec2 way(input.Axis("Horizontal"), input.Axis("Vertical"));
+    MoveDirection direction = MoveDirection::None;
+    if (std::max(std::abs(way.x), std::abs(way.y)) > 0.6f) {
+        if (std::abs(way.x) > std::abs(way.y)) direction = way.x > 0 ? MoveDirection::Right : MoveDirection::Left;
+        else direction = way.y > 0 ? MoveDirection::Up : MoveDirection::Down;
+    }
+    const double now = GetWorld().Time().real;
+    if (direction != MoveDirection::None && (direction != m_heldMove || now >= m_nextMove)) {
+        m_nextMove = now + (direction == m_heldMove ? k_nextRepeat : k_firstRepeat);
+        MoveEvent move{direction};
+        if (m_selected) Send(*m_selected, &MoveHandler::OnMove, move);
+    }
+    m_heldMove = direction;
+
+    if (m_selected && input.WasPressed("Submit")) Send(*m_selected, &SubmitHandler::OnSubmit);
+    if (m_selected && input.WasPressed("Cancel")) Send(*m_selected, &CancelHandler::OnCancel);
+}
+
+void EventSystem::OnEnable() {
+    GetWorld().Service<UISystem>().m_eventSystems.push_back(this);
+    if (m_firstSelected) Select(m_firstSelected.Get());
+}
+
+void EventSystem::OnDisable() {
+    std::erase(GetWorld().Service<UISystem>().m_eventSystems, this);
+    for (auto& [id, pointer] : m_pointers) {
+        pointer.canClick = false;
+        Release(pointer);
+        Hover(pointer, nullptr);
+    }
+    if (!m_isProcessing) m_pointers.clear();
+}

@@ -1,0 +1,110 @@
+#pragma once
+
+#include <map>
+
+#include "engine/base/Guard.h"
+#include "engine/ui/PointerEvents.h"
+
+class Input;
+
+// Carries fingers, mouse, keys and gamepad to the elements. The scene places
+// one; while there is none, or it is switched off, nothing can be pressed.
+//
+// On a release come, in this order: up, click, drop, end of drag.
+class EventSystem final : public Component {
+public:
+    static EventSystem* Current();  // the running one; null when there is none
+
+    // Everything under a point, front-most first: elements that take hits, on
+    // canvases that are shown, not cut off by a mask and not made transparent
+    // to presses by a group. The rectangle counts, not what is drawn in it.
+    static std::vector<UIHit> RaycastAll(Vec2 pixel);
+    static UIHit Raycast(Vec2 pixel);  // only the first, its object none when nothing is there
+
+    // --- Selection: takes keys and gamepad
+    Object* Selected() const { return m_selected.Get(); }
+    void Select(Object* object);  // null: nothing
+
+    // --- Sending one event by hand
+    // To the object's own handlers, not to its parents. True when it has one.
+    template <class Handler, class... Event>
+    static bool Send(Object& object, void (Handler::*handle)(Event&...), Event&... event);
+    // To the nearest object upwards that has a handler; null when none has.
+    template <class Handler, class... Event>
+    static Object* SendUp(Object* from, void (Handler::*handle)(Event&...), Event&... event);
+    template <class Handler>
+    static Object* FindHandler(Object* from);
+    // The same by kind, for those who have it as data.
+    static bool Send(Object& object, UIEventKind kind, PointerEvent& event);
+
+    // A new record at a place, as a press there would have it.
+    static PointerEvent MakeEvent(Vec2 position, int pointerId = PointerEvent::k_mouseLeft);
+
+    const PointerEvent* FindPointer(int pointerId) const;  // null when it isn't on the screen
+    bool IsOverElement(int pointerId) const;
+
+    void OnEnable() override;
+    void OnDisable() override;
+
+    FIELDS_AFTER(Component, m_dragThreshold, m_firstSelected)
+
+    float m_dragThreshold = 10;  // pixels; less, and a tap with a big thumb becomes a drag
+    Ref<Object> m_firstSelected;
+
+private:
+    friend class UISystem;
+    void Process(Input& input);
+    void ProcessMouse(Input& input);
+    void ProcessTouches(Input& input);
+    void ProcessKeys(Input& input);
+    void MovePointer(PointerEvent& pointer, Vec2 position);
+    void Press(PointerEvent& pointer);
+    void Release(PointerEvent& pointer);
+    void Drag(PointerEvent& pointer);
+    void Hover(PointerEvent& pointer, Object* object);
+    void Drop(PointerEvent& pointer);
+
+    struct LastClick {
+        Ref<Object> object;
+        double time = 0;
+        int count = 0;
+    };
+
+    std::map<int, PointerEvent> m_pointers;
+    std::map<int, LastClick> m_lastClicks;
+    Ref<Object> m_selected;
+    bool m_isSelecting = false, m_isProcessing = false;
+    MoveDirection m_heldMove = MoveDirection::None;
+    double m_nextMove = 0;
+};
+
+// --- Bodies of the templates
+
+template <class Handler, class... Event>
+bool EventSystem::Send(Object& object, void (Handler::*handle)(Event&...), Event&... event) {
+    bool hasOne = false;
+    for (Component* component : std::vector<Component*>(object.Components())) {
+        auto* handler = dynamic_cast<Handler*>(component);
+        if (!handler || component->IsGone() || !component->IsRunning()) continue;
+        hasOne = true;
+        Guarded(component->GetType().name + "." + EnumName(Handler::k_kind), component, [&] { (handler->*handle)(event...); });
+    }
+    return hasOne;
+}
+
+template <class Handler, class... Event>
+Object* EventSystem::SendUp(Object* from, void (Handler::*handle)(Event&...), Event&... event) {
+    Object* taker = FindHandler<Handler>(from);
+    if (taker) Send(*taker, handle, event...);
+    return taker;
+}
+
+template <class Handler>
+Object* EventSystem::FindHandler(Object* from) {
+    for (Object* object = from; object; object = object->Parent()) {
+        for (Component* component : object->Components()) {
+            if (component->IsRunning() && dynamic_cast<Handler*>(component)) return object;
+        }
+    }
+    return nullptr;
+}

@@ -1,0 +1,4 @@
+#include "engine/ui/Masks.h"
+
+COMPONENT(RectMask)
+COMPONENT(StencilMask)

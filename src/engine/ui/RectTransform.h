@@ -1,0 +1,65 @@
+#pragma once
+
+#include <array>
+
+#include "engine/base/Rect.h"
+#include "engine/scene/Object.h"
+
+// Where an element lies in its parent: between anchors, which are parts of the
+// parent's rectangle (0 0 is its lower left), with a size and an offset in
+// canvas units. Everything is computed from the parents at the moment it is
+// asked for, so a list can be built and measured in the frame that makes it.
+//
+// The object's own position is that of the pivot and follows every change at
+// once; written directly, it moves the element.
+class RectTransform final : public Component {
+public:
+    Vec2 AnchorMin() const { return m_anchorMin; }
+    Vec2 AnchorMax() const { return m_anchorMax; }
+    Vec2 Pivot() const { return m_pivot; }
+    Vec2 AnchoredPosition() const;  // of the pivot, from the same point between the anchors
+    Vec2 SizeDelta() const { return m_sizeDelta; }  // the size, less what lies between the anchors
+    Vec2 OffsetMin() const;  // from the lower left anchor to the lower left corner
+    Vec2 OffsetMax() const;
+
+    // Anchors and pivot leave position and size delta as they are, so they may move the element.
+    void SetAnchors(Vec2 min, Vec2 max);
+    void SetPivot(Vec2 pivot);
+    void SetAnchoredPosition(Vec2 position);
+    void SetSizeDelta(Vec2 size);
+    void SetOffsetMin(Vec2 offset);
+    void SetOffsetMax(Vec2 offset);
+    void SetSize(Vec2 size);  // whatever the anchors
+
+    Vec2 Size() const;
+    Rect GetRect() const;  // in its own space, where the pivot is 0 0
+    std::array<Vec3, 4> WorldCorners() const;  // lower left, upper left, upper right, lower right
+    Rect ScreenRect() const;  // the pixels it covers on an overlay canvas, turned elements by their bounds
+    bool Contains(Vec3 worldPoint) const;
+
+    RectTransform* ParentRect() const;  // of the parent object; null when it has none
+
+    void OnWake() override;
+    void OnParentChanged() override;
+
+    FIELDS_AFTER(Component, m_anchorMin, m_anchorMax, m_pivot, m_anchoredPosition, m_sizeDelta)
+
+private:
+    friend class Canvas;
+    Vec2 AnchorPoint() const;  // where position 0 0 is, in the parent's space
+    void Absorb() const;       // what was written to the object's position directly
+    void Place();              // moves the object, and whatever depends on its rectangle
+
+    Vec2 m_anchorMin{0.5f}, m_anchorMax{0.5f};
+    Vec2 m_pivot{0.5f};
+    mutable Vec2 m_anchoredPosition{0};
+    Vec2 m_sizeDelta{100};
+
+    mutable Vec2 m_placedAt{0};  // the local position that Place gave to the object
+    Rect m_placedRect;
+    bool m_isPlaced = false;
+    Object* m_placedIn = nullptr;  // the parent then; only compared
+};
+
+// Adds one where it is missing: every object of a canvas has one.
+RectTransform& RectOf(const Object& object);

@@ -1,0 +1,72 @@
+#include "engine/ui/UISystem.h"
+
+#include <algorithm>
+
+#include "engine/input/Input.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
+
+namespace {
+
+constexpr Vec2 k_reference{1280, 720};
+constexpr double k_settleTime = 0.2;  // s a new window size must have stood still
+
+// Whether `a` comes before `b` in a walk through all trees.
+bool IsBefore(const Object& a, const Object& b) {
+    const auto depth = [](const Object* object) {
+        int levels = 0;
+        while ((object = object->Parent())) ++levels;
+        return levels;
+    };
+    const Object *first = &a, *second = &b;
+    const int firstDepth = depth(first), secondDepth = depth(second);
+    for (int i = firstDepth; i > secondDepth; --i) first = first->Parent();
+    for (int i = secondDepth; i > firstDepth; --i) second = second->Parent();
+    if (first == second) return firstDepth < secondDepth;  // one stands in the other
+    while (first->Parent() != second->Parent()) {
+        first = first->Parent();
+        second = second->Parent();
+    }
+    return first->ChildIndex() < second->ChildIndex();
+}
+
+}  // namespace
+
+UISystem::UISystem(World& world) : m_world(world) {
+    world.OnPhase(Phase::Pointer, 0, [this] {
+        if (EventSystem* events = EventSystem::Current()) events->Process(m_world.Service<Input>());
+    });
+    world.OnPhase(Phase::Layout, -10, [this] {
+        const bool hasSettled = m_world.Time().real - m_offeredAt >= k_settleTime;
+        if (m_offered.x > 0 && m_offered != m_size && hasSettled) SetScreenSize(m_offered);
+    });
+}
+
+Rect UISystem::SafeArea() const { return Rect::Between(m_safeMin * m_size, m_safeMax * m_size); }
+
+void UISystem::OfferScreenSize(Vec2 pixels) {
+    if (pixels == m_offered) return;
+    m_offered = pixels;
+    m_offeredAt = m_world.Time().real;
+}
+
+void UISystem::SetScreenSize(Vec2 pixels) {
+    if (pixels.x <= 0 || pixels.y <= 0) return;  // a minimised window
+    m_offered = m_size = pixels;
+    for (Canvas* canvas : m_world.FindAll<Canvas>(Inactive::Include)) canvas->FitToScreen();
+}
+
+float UISystem::Scale() const { return std::min(m_size.x / k_reference.x, m_size.y / k_reference.y); }
+
+void UISystem::Add(Canvas& canvas) { m_canvases.push_back(&canvas); }
+void UISystem::Remove(Canvas& canvas) { std::erase(m_canvases, &canvas); }
+
+void UISystem::Sort() {
+    const auto isBehind = [](const Canvas* a, const Canvas* b) {
+        const bool isOverlayA = a->GetMode() == Canvas::Mode::Overlay, isOverlayB = b->GetMode() == Canvas::Mode::Overlay;
+        if (isOverlayA != isOverlayB) return isOverlayB;
+        if (a->SortingOrder() != b->SortingOrder()) return a->SortingOrder() < b->SortingOrder();
+        return IsBefore(a->GetObject(), b->GetObject());
+    };
+    if (!std::ranges::is_sorted(m_canvases, isBehind)) std::ranges::sort(m_canvases, isBehind);
+}
