@@ -26,7 +26,7 @@ install_packages() {
       <(dpkg-query --show --showformat '${db:Status-Status} ${Package}\n' | awk '$1 == "installed" { print $2 }' | sort))
     [ ${#missing[@]} -gt 0 ] || return 0
 
-    say "Installing ${#missing[@]} Debian packages: ${missing[*]}"
+    say "Installing Debian packages: ${missing[*]}"
     local as_root=()
     [ "$(id -u)" = 0 ] || as_root=(sudo)
     command -v "${as_root[@]:-true}" >/dev/null || fail "Installing them needs root or sudo."

@@ -1,0 +1,57 @@
+// Loads every file under assets/. It stands on the top floor, so that every
+// component and every kind of object is known. Each kind of resource gets a
+// test of its own: TEST(Assets, EveryTexture) { LoadEvery<Texture>(); }
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "engine/base/Json.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
+
+namespace {
+
+std::string ReadAll(const std::string& file) {
+    std::ostringstream text;
+    text << std::ifstream(file, std::ios::binary).rdbuf();
+    return text.str();
+}
+
+template <Resource T>
+void LoadEvery() {
+    for (const std::string& file : AllAssetFiles(ResourceKind<T>::k_extensions)) {
+        try {
+            EXPECT_TRUE(ResourceKind<T>::Load(file)) << file;
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << file << ": " << error.what();
+        }
+    }
+}
+
+TEST(Assets, EveryTemplateAndScene) {
+    World world;
+    for (const std::string& file : AllAssetFiles(".xml")) {
+        EXPECT_NO_THROW(ParseTemplate(ReadAll(file), file));
+    }
+}
+
+TEST(Assets, EveryRecord) {
+    for (const std::string& file : AllAssetFiles(".json")) {
+        EXPECT_NO_THROW(ParseContentJson(ReadAll(file), file));
+    }
+}
+
+// A resource is found by its name alone, so a second file of that name would hide one of them.
+TEST(Assets, NamesAreUnique) {
+    std::map<std::string, std::string> fileOf;
+    for (const std::string& file : AllAssetFiles(".xml .json .glb .png .jpg .svg .ogg .wav")) {
+        const auto [known, isNew] = fileOf.emplace(std::filesystem::path(file).filename(), file);
+        EXPECT_TRUE(isNew) << file << " has the name of " << known->second;
+    }
+    EXPECT_FALSE(fileOf.empty()) << "no assets in " << AssetFolder();
+}
+
+}  // namespace
