@@ -1,0 +1,2 @@
+#include "SceneVertex"
+void main() { Stand(aPlace, aNormal); }

@@ -1,0 +1,288 @@
+#include "engine/render/Graphics.h"
+
+#include <glm/geometric.hpp>
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "engine/base/Guard.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Device.h"
+#include "engine/render/Gfx.h"
+#include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/Window.h"
+#include "engine/scene/World.h"
+
+namespace {
+
+constexpr int k_skyQueue = 2500;  // what has a higher one is drawn over the sky, far to near
+
+float ToLinear(float part) { return part <= 0.04045f ? part / 12.92f : std::pow((part + 0.055f) / 1.055f, 2.4f); }
+Vec4 ToLinear(const Colour& colour) { return {ToLinear(colour.r), ToLinear(colour.g), ToLinear(colour.b), 1}; }
+
+// The six sides of what a camera sees, as planes in the world.
+struct Frustum {
+    std::array<Vec4, 6> planes;
+
+    explicit Frustum(const Mat4& toClip) {
+        const auto row = [&](int i) { return Vec4(toClip[0][i], toClip[1][i], toClip[2][i], toClip[3][i]); };
+        for (int axis = 0; axis < 3; ++axis) {
+            planes[static_cast<size_t>(2 * axis)] = row(3) + row(axis);
+            planes[static_cast<size_t>(2 * axis + 1)] = row(3) - row(axis);
+        }
+    }
+    bool Misses(const Bounds& box) const {
+        return std::any_of(planes.begin(), planes.end(), [&](const Vec4& plane) {
+            const Vec3 normal(plane);
+            return glm::dot(normal, box.centre) + glm::dot(glm::abs(normal), box.extent) + plane.w < 0;
+        });
+    }
+};
+
+}  // namespace
+
+Graphics::Graphics(World& world) : m_world(world) {
+    Globals::Clear();
+    world.OnPhase(Phase::Draw, 0, [this] { DrawFrame(); });
+}
+
+Graphics::~Graphics() = default;
+
+Graphics& Graphics::Current() { return World::Current().Service<Graphics>(); }
+
+int Graphics::OnPreRender(std::function<void(Camera&)> call) {
+    m_preRender.emplace_back(m_nextToken, std::move(call));
+    return m_nextToken++;
+}
+
+void Graphics::RemovePreRender(int token) {
+    std::erase_if(m_preRender, [&](const auto& entry) { return entry.first == token; });
+}
+
+void Graphics::Add(Overlay& overlay) { m_overlays.push_back(&overlay); }
+void Graphics::Remove(Overlay& overlay) { std::erase(m_overlays, &overlay); }
+
+const std::vector<Camera*>& Graphics::SortedCameras() {
+    // Few, and nearly always in order already; std::stable_sort would allocate.
+    for (size_t i = 1; i < m_cameras.size(); ++i) {
+        for (size_t k = i; k > 0 && m_cameras[k]->m_depth < m_cameras[k - 1]->m_depth; --k) {
+            std::swap(m_cameras[k], m_cameras[k - 1]);
+        }
+    }
+    return m_cameras;
+}
+
+void Graphics::DrawFrame() {
+    if (!m_isOn || !Device::IsReady()) return;
+    Device::FreeWaiting();
+    m_counts = {};
+
+    // By index: a hook may add or remove cameras.
+    bool isScreenDrawn = false;
+    SortedCameras();
+    for (size_t i = 0; i < m_cameras.size(); ++i) {
+        Camera& camera = *m_cameras[i];
+        isScreenDrawn |= !camera.m_target;
+        Draw(camera, nullptr);
+    }
+    if (!isScreenDrawn) Gfx::Clear(nullptr, {0, 0, 0, 1});
+
+    Device::SetTarget(nullptr);
+    Device::SetInverted(false);
+    for (size_t i = 1; i < m_overlays.size(); ++i) {
+        for (size_t k = i; k > 0 && m_overlays[k]->OverlayOrder() < m_overlays[k - 1]->OverlayOrder(); --k) {
+            std::swap(m_overlays[k], m_overlays[k - 1]);
+        }
+    }
+    for (size_t i = 0; i < m_overlays.size(); ++i) {
+        Guarded("Drawing the interface", nullptr, [&] { m_overlays[i]->DrawOverlay(m_pen); });
+        m_pen.Flush();
+    }
+
+    Window::Present();
+    Gfx::EndFrame();
+    m_lastFrame = m_counts;
+    ++m_frame;
+}
+
+void Graphics::Draw(Camera& camera, Shader* replacement) {
+    if (!m_isOn || !Device::IsReady()) return;
+    const Device::Place before = Device::Where();
+    if (m_depth == m_runs.size()) m_runs.push_back(std::make_unique<Run>());
+    Run& run = *m_runs[m_depth++];
+    ++m_counts.cameras;
+
+    const auto eachHook = [&](const auto& call) {
+        if (replacement) return;
+        const auto& components = camera.GetObject().Components();
+        for (size_t i = 0; i < components.size(); ++i) {
+            Component* component = components[i];
+            if (!component->IsRunning()) continue;
+            auto* hooks = dynamic_cast<CameraHooks*>(component);
+            if (hooks) Guarded("Drawing a camera", component, [&] { call(*hooks); });
+        }
+    };
+    int effects = 0;
+    eachHook([&](CameraHooks& hooks) { effects += hooks.HasEffect(); });
+
+    Texture* target = camera.m_target ? camera.m_target.get() : Gfx::Screen().get();
+    std::shared_ptr<Texture> raw;  // what the image effects work on
+    if (effects > 0) raw = Gfx::Temp(target->Width(), target->Height(), TextureFormat::RGBA8, 24);
+    const auto aim = [&] {
+        Device::SetTarget(raw ? raw.get() : target);
+        const Vec4 part = camera.m_viewport;
+        if (part == Vec4(0, 0, 1, 1)) return;
+        Device::SetViewport(static_cast<int>(part.x * static_cast<float>(target->Width()) + 0.5f),
+                            static_cast<int>(part.y * static_cast<float>(target->Height()) + 0.5f), camera.PixelWidth(),
+                            camera.PixelHeight());
+    };
+
+    aim();
+    eachHook([](CameraHooks& hooks) { hooks.OnPreCull(); });
+    if (camera.m_clear != CameraClear::None) {
+        Device::Clear(camera.m_clear == CameraClear::Colour ? &camera.m_background : nullptr, true);
+    }
+
+    const Mat4 toCamera = camera.ToCamera(), projection = camera.Projection();
+    Choose(camera, projection * toCamera, replacement, run);
+    if (!replacement) {
+        for (size_t i = 0; i < m_preRender.size(); ++i) {
+            const auto call = m_preRender[i].second;
+            Guarded("Before a camera draws", &camera, [&] { call(camera); });
+        }
+        aim();
+    }
+
+    SetFrameValues(camera, toCamera, projection, effects > 0);
+    Device::SetInverted(m_areFacesInverted);
+    Device::SetInstances(run.instances);
+    DrawItems(run.solid, 0, replacement);
+    if (camera.m_clear == CameraClear::Sky && !replacement) DrawSky();
+    DrawItems(run.clear, run.solid.size(), replacement);
+
+    eachHook([](CameraHooks& hooks) { hooks.OnPostRender(); });
+    eachHook([&](CameraHooks& hooks) {
+        if (!hooks.HasEffect()) return;
+        const bool isLast = --effects == 0;
+        std::shared_ptr<Texture> next = isLast ? nullptr : Gfx::Temp(target->Width(), target->Height(), TextureFormat::RGBA8, 24);
+        Texture* to = isLast ? target : next.get();
+        if (!hooks.OnEffect(*raw, to)) Gfx::Blit(*raw, to);
+        Gfx::Release(raw);
+        raw = next;
+    });
+
+    --m_depth;
+    Device::Return(before);
+}
+
+void Graphics::Choose(Camera& camera, const Mat4& toClip, const Shader* replacement, Run& run) {
+    static const Mat4 k_inWorld(1);
+    const Frustum frustum(toClip);
+    const Vec3 eye = camera.GetObject().Position(), forward = camera.GetObject().Forward();
+    run.solid.clear();
+    run.clear.clear();
+    for (Renderer* renderer : m_renderers) {
+        if (!(camera.m_layers & LayerBit(renderer->GetObject().Layer())) || !renderer->m_material) continue;
+        const Bounds bounds = renderer->WorldBounds();
+        if (frustum.Misses(bounds)) continue;
+        const Material& material = *renderer->m_material;
+        if (replacement && !replacement->Answers(material.GetShader()->RenderType())) continue;
+        const Mesh* mesh = renderer->MeshFor(camera);
+        if (!mesh || mesh->m_indices.empty()) continue;
+        renderer->m_lastSeen = m_frame;
+
+        const float distance = std::max(glm::dot(bounds.centre - eye, forward), 0.0f);
+        const auto queue = static_cast<uint64_t>(std::clamp(material.Queue(), 0, 4095));
+        const Mat4* toWorld = renderer->IsInWorldSpace() ? &k_inWorld : &renderer->GetObject().ToWorld();
+        if (queue <= k_skyQueue) {
+            // Near things hide far ones and spare their pixels, so distance counts roughly; within a
+            // distance equal things stand together and are drawn in one go.
+            const auto far = static_cast<uint64_t>(std::clamp(std::log2(distance + 1), 0.0f, 15.0f));
+            const uint64_t key = queue << 52 | far << 48 | uint64_t(material.Serial() & 0xffffff) << 24 | (mesh->Serial() & 0xffffff);
+            run.solid.push_back({key, mesh, &material, toWorld});
+        } else {
+            const auto order = static_cast<uint64_t>(std::clamp(renderer->m_sortingOrder, -0x7ffff, 0x7ffff) + 0x80000);
+            const uint64_t key = order << 44 | queue << 32 | (0xffffffff - std::bit_cast<uint32_t>(distance));
+            run.clear.push_back({key, mesh, &material, toWorld});
+        }
+    }
+    std::sort(run.solid.begin(), run.solid.end());
+    std::sort(run.clear.begin(), run.clear.end());
+    run.instances.clear();
+    for (const Item& item : run.solid) run.instances.push_back(*item.toWorld);
+    for (const Item& item : run.clear) run.instances.push_back(*item.toWorld);
+}
+
+void Graphics::DrawItems(const std::vector<Item>& items, size_t firstInstance, Shader* replacement) {
+    for (size_t start = 0, end = 0; start < items.size(); start = end) {
+        const Material* material = items[start].material;
+        while (end < items.size() && items[end].material == material) ++end;
+        Shader& shader = *material->GetShader();
+        const int passes = replacement ? 1 : shader.PassCount();
+        for (int pass = 0; pass < passes; ++pass) {
+            if (!Device::Use(shader, shader.PassNumber(pass), material, nullptr, replacement) &&
+                (replacement || !Device::Use(*Shader::Missing(), 0, nullptr))) {
+                continue;
+            }
+            for (size_t i = start, next = start; i < end; i = next) {
+                while (next < end && items[next].mesh == items[i].mesh) ++next;
+                Device::Draw(*items[i].mesh, firstInstance + i, next - i);
+                ++m_counts.draws;
+                m_counts.things += static_cast<int>(next - i);
+                m_counts.triangles += static_cast<int>((next - i) * items[i].mesh->m_indices.size() / 3);
+            }
+        }
+    }
+}
+
+void Graphics::DrawSky() {
+    static const std::shared_ptr<Shader> gradient = Shader::Find("Sky");
+    Shader* shader = m_sky ? m_sky->GetShader().get() : gradient.get();
+    if (shader && Device::Use(*shader, shader->PassNumber(0), m_sky.get())) Device::DrawScreen();
+}
+
+void Graphics::SetFrameValues(const Camera& camera, const Mat4& toCamera, const Mat4& projection, bool hasEffects) {
+    static const Air k_clearDay;
+    static const Name k_blurStart("_BlurStart"), k_blurEnd("_BlurEnd");
+    const Air& air = m_airs.empty() ? k_clearDay : *m_airs.back();
+    FrameValues values{};
+    values.toClip = projection * toCamera;
+    values.toCamera = toCamera;
+    values.eye = Vec4(camera.GetObject().Position(), static_cast<float>(std::fmod(m_world.Time().game, 3600.0)));
+    values.above = ToLinear(air.m_above);
+    values.below = ToLinear(air.m_below);
+    values.sky = ToLinear(air.m_sky);
+    values.horizon = ToLinear(air.m_horizon);
+    values.haze = Vec4(air.m_haze.x, 1 / std::max(air.m_haze.y - air.m_haze.x, 0.001f), 0.85f, 0);
+    values.lens = Vec4(1 / projection[0][0], 1 / projection[1][1], projection[2][0], projection[2][1]);
+    if (hasEffects) {
+        const auto read = [](Name name) {
+            const ShaderValue* value = Globals::Find(name);
+            const float* number = value ? std::get_if<float>(value) : nullptr;
+            return number ? *number : 0.0f;
+        };
+        const float from = read(k_blurStart), to = read(k_blurEnd);
+        if (to > from) values.blur = Vec4(from, 1 / (to - from), 0, 0);
+    }
+
+    // The strongest first: it is the one with shadow.
+    std::array<const Light*, 4> suns{};
+    size_t count = 0;
+    for (const Light* light : m_lights) {
+        size_t place = count;
+        while (place > 0 && suns[place - 1]->m_intensity < light->m_intensity) --place;
+        if (place == suns.size()) continue;
+        count = std::min(count + 1, suns.size());
+        for (size_t i = count - 1; i > place; --i) suns[i] = suns[i - 1];
+        suns[place] = light;
+    }
+    for (size_t i = 0; i < count; ++i) {
+        values.sunDirection[i] = Vec4(-suns[i]->GetObject().Forward(), 0);
+        values.sun[i] = ToLinear(suns[i]->m_colour) * suns[i]->m_intensity;
+    }
+    const Device::Place& place = Device::Where();
+    values.screen = Vec4(place.width, place.height, static_cast<float>(count), 0);
+    Device::SetFrame(values);
+}

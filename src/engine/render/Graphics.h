@@ -1,0 +1,87 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "engine/base/Maths.h"
+#include "engine/render/Pen.h"
+
+class Air;
+class Camera;
+class Light;
+class Material;
+class Mesh;
+class Renderer;
+class Shader;
+class World;
+
+// Draws the world at the end of each frame: cameras by depth, then overlays by
+// order. `world.Service<Graphics>()`; without an open window it draws nothing.
+class Graphics {
+public:
+    explicit Graphics(World& world);
+    ~Graphics();
+    static Graphics& Current();
+
+    bool m_isOn = true;              // false skips all drawing, for long simulations
+    bool m_areFacesInverted = false;  // while a mirrored view is drawn
+    std::shared_ptr<Material> m_sky;  // null: a gradient in the colours of the air
+
+    // Called before each camera draws, after it chose its target; it may render other cameras.
+    int OnPreRender(std::function<void(Camera&)> call);  // the token to remove it with
+    void RemovePreRender(int token);
+
+    void Add(Overlay& overlay);
+    void Remove(Overlay& overlay);
+
+    void DrawFrame();  // what the frame's drawing phase runs
+
+    // Counts of the last frame, for the debug panel and for measuring.
+    struct Counts {
+        int draws = 0, things = 0, triangles = 0, cameras = 0;
+    };
+    const Counts& LastFrame() const { return m_lastFrame; }
+    int64_t FrameNumber() const { return m_frame; }  // of the frame that is being or will be drawn
+
+private:
+    friend class Air;
+    friend class Camera;
+    friend class Light;
+    friend class Renderer;
+
+    struct Item {
+        uint64_t key;
+        const Mesh* mesh;
+        const Material* material;
+        const Mat4* toWorld;
+        bool operator<(const Item& other) const { return key < other.key; }
+    };
+    // The lists of one camera while it draws. Cameras nest: a mirror draws inside the camera that looks at it.
+    struct Run {
+        std::vector<Item> solid, clear;
+        std::vector<Mat4> instances;
+    };
+
+    void Draw(Camera& camera, Shader* replacement);
+    void Choose(Camera& camera, const Mat4& toClip, const Shader* replacement, Run& run);
+    void DrawItems(const std::vector<Item>& items, size_t firstInstance, Shader* replacement);
+    void DrawSky();
+    void SetFrameValues(const Camera& camera, const Mat4& toCamera, const Mat4& projection, bool hasEffects);
+    const std::vector<Camera*>& SortedCameras();
+
+    World& m_world;
+    std::vector<Renderer*> m_renderers;
+    std::vector<Camera*> m_cameras;
+    std::vector<Light*> m_lights;
+    std::vector<Air*> m_airs;
+    std::vector<Overlay*> m_overlays;
+    std::vector<std::pair<int, std::function<void(Camera&)>>> m_preRender;
+    int m_nextToken = 1;
+
+    std::vector<std::unique_ptr<Run>> m_runs;  // by nesting depth
+    size_t m_depth = 0;
+    Pen m_pen;
+    Counts m_counts, m_lastFrame;
+    int64_t m_frame = 0;
+};

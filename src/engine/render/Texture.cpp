@@ -1,0 +1,152 @@
+#include "engine/render/Texture.h"
+
+#include <stb/stb_image.h>
+#include <stb/stb_image_write.h>
+
+#include <algorithm>
+#include <cstring>
+#include <fstream>
+#include <stdexcept>
+
+#include "engine/render/Device.h"
+
+Colour32 ToColour32(const Colour& colour) {
+    const auto byte = [](float part) { return static_cast<uint8_t>(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
+    return {byte(colour.r), byte(colour.g), byte(colour.b), byte(colour.a)};
+}
+
+Texture::Texture(int width, int height, Colour32 fill)
+    : m_width(width), m_height(height), m_pixels(static_cast<size_t>(width) * static_cast<size_t>(height), fill) {
+    Stale(0, height);
+}
+
+Texture::~Texture() {
+    Device::FreeLater(Device::Thing::Frame, m_frame);
+    Device::FreeLater(Device::Thing::Depth, m_depth);
+    Device::FreeLater(Device::Thing::Texture, m_id);
+}
+
+std::shared_ptr<Texture> Texture::FromFile(const std::string& file) {
+    std::ifstream in(file, std::ios::binary);
+    if (!in) throw std::runtime_error("it can't be read");
+    const std::vector<char> bytes{std::istreambuf_iterator<char>(in), {}};
+    auto texture = std::make_shared<Texture>(1, 1);
+    if (!texture->LoadImage(std::as_bytes(std::span(bytes)))) throw std::runtime_error("it is neither PNG nor JPEG");
+    return texture;
+}
+
+bool Texture::LoadImage(std::span<const std::byte> file) {
+    int width = 0, height = 0, channels = 0;
+    stbi_set_flip_vertically_on_load_thread(1);
+    stbi_uc* decoded = stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), static_cast<int>(file.size()),
+                                             &width, &height, &channels, 4);
+    if (!decoded) return false;
+    if (m_width != width || m_height != height) {
+        Device::FreeLater(Device::Thing::Texture, m_id);
+        m_id = 0;
+    }
+    m_width = width;
+    m_height = height;
+    m_isCubemap = width == 6 * height;
+    m_pixels.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
+    std::memcpy(m_pixels.data(), decoded, m_pixels.size() * sizeof(Colour32));
+    stbi_image_free(decoded);
+    Stale(0, height);
+    return true;
+}
+
+void Texture::Stale(int fromRow, int toRow) {
+    if (m_staleTo <= m_staleFrom) {
+        m_staleFrom = fromRow;
+        m_staleTo = toRow;
+        return;
+    }
+    m_staleFrom = std::min(m_staleFrom, fromRow);
+    m_staleTo = std::max(m_staleTo, toRow);
+}
+
+void Texture::KeepPixels() {
+    if (m_pixels.empty()) m_pixels = ReadPixels();
+    m_keepsPixels = true;
+}
+
+void Texture::SetPixels(std::span<const Colour32> pixels) {
+    if (pixels.size() != static_cast<size_t>(m_width) * static_cast<size_t>(m_height)) {
+        throw std::invalid_argument("a picture needs width x height pixels");
+    }
+    m_pixels.assign(pixels.begin(), pixels.end());
+    Stale(0, m_height);
+}
+
+void Texture::SetPixels(int x, int y, int width, int height, std::span<const Colour32> pixels) {
+    if (x < 0 || y < 0 || x + width > m_width || y + height > m_height ||
+        pixels.size() < static_cast<size_t>(width) * static_cast<size_t>(height)) {
+        throw std::invalid_argument("the pixels don't fit into the picture");
+    }
+    KeepPixels();
+    for (int row = 0; row < height; ++row) {
+        std::copy_n(pixels.data() + row * width, width, m_pixels.data() + (y + row) * m_width + x);
+    }
+    Stale(y, y + height);
+}
+
+std::vector<Colour32> Texture::ReadPixels(int mipLevel) const {
+    if (m_pixels.empty()) {
+        if (Device::IsReady()) return Device::Read(*this, mipLevel);
+        return std::vector<Colour32>(static_cast<size_t>(std::max(1, m_width >> mipLevel)) *
+                                     static_cast<size_t>(std::max(1, m_height >> mipLevel)));
+    }
+    std::vector<Colour32> pixels = m_pixels;
+    int width = m_width, height = m_height;
+    for (; mipLevel > 0; --mipLevel) {
+        const int smallWidth = std::max(1, width / 2), smallHeight = std::max(1, height / 2);
+        std::vector<Colour32> small(static_cast<size_t>(smallWidth * smallHeight));
+        for (int y = 0; y < smallHeight; ++y) {
+            for (int x = 0; x < smallWidth; ++x) {
+                int sum[4] = {};
+                for (int i = 0; i < 4; ++i) {
+                    const Colour32& from = pixels[static_cast<size_t>(std::min(2 * y + i / 2, height - 1) * width +
+                                                                      std::min(2 * x + i % 2, width - 1))];
+                    sum[0] += from.r, sum[1] += from.g, sum[2] += from.b, sum[3] += from.a;
+                }
+                const auto mean = [&](int i) { return static_cast<uint8_t>((sum[i] + 2) / 4); };
+                small[static_cast<size_t>(y * smallWidth + x)] = {mean(0), mean(1), mean(2), mean(3)};
+            }
+        }
+        pixels.swap(small);
+        width = smallWidth;
+        height = smallHeight;
+    }
+    return pixels;
+}
+
+std::vector<std::byte> Texture::ToPng() const {
+    const std::vector<Colour32> pixels = ReadPixels();
+    std::vector<std::byte> png;
+    stbi_flip_vertically_on_write(1);
+    stbi_write_png_to_func(
+        [](void* to, void* data, int size) {
+            const auto* bytes = static_cast<const std::byte*>(data);
+            static_cast<std::vector<std::byte>*>(to)->insert(static_cast<std::vector<std::byte>*>(to)->end(), bytes, bytes + size);
+        },
+        &png, m_width, m_height, 4, pixels.data(), m_width * 4);
+    return png;
+}
+
+bool Texture::SaveImage(const std::string& file) const {
+    const std::vector<std::byte> png = ToPng();
+    std::ofstream out(file, std::ios::binary);
+    out.write(reinterpret_cast<const char*>(png.data()), static_cast<std::streamsize>(png.size()));
+    out.close();
+    return out.good();
+}
+
+void Texture::SetWrap(TextureWrap wrap) {
+    m_hasNewSettings |= m_wrap != wrap;
+    m_wrap = wrap;
+}
+
+void Texture::SetFilter(TextureFilter filter) {
+    m_hasNewSettings |= m_filter != filter;
+    m_filter = filter;
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/base/Enum.h"
+#include "engine/base/Maths.h"
+#include "engine/scene/Resources.h"
+
+struct Colour32 {
+    uint8_t r = 255, g = 255, b = 255, a = 255;
+    bool operator==(const Colour32&) const = default;
+};
+Colour32 ToColour32(const Colour& colour);
+
+ENUM(TextureFormat, RGBA8, R16F)
+ENUM(TextureWrap, Repeat, Clamp)
+ENUM(TextureFilter, Point, Bilinear, Trilinear)
+
+// A picture that shaders can read; a target can be drawn into as well.
+// Rows run upwards: v = 0 and pixel row 0 are the bottom, in pictures from
+// files and in targets alike.
+//
+// Making, loading and changing one needs no window and may happen on a loading
+// thread. The pixels reach the graphics memory when it is first drawn.
+class Texture {
+public:
+    Texture(int width, int height, Colour32 fill = {});
+    static std::shared_ptr<Texture> FromFile(const std::string& file);  // throws std::runtime_error with the reason
+    ~Texture();
+    Texture(const Texture&) = delete;
+    Texture& operator=(const Texture&) = delete;
+
+    const std::string& GetName() const { return m_name; }
+    void SetName(std::string name) { m_name = std::move(name); }
+    int Width() const { return m_width; }
+    int Height() const { return m_height; }
+
+    // Decodes PNG or JPEG and takes its size; false, and unchanged, when it is neither.
+    // A picture six times as wide as high is a cubemap: +x -x +y -y +z -z.
+    bool LoadImage(std::span<const std::byte> file);
+    void SetPixels(std::span<const Colour32> pixels);  // the whole picture
+    void SetPixels(int x, int y, int width, int height, std::span<const Colour32> pixels);
+    // What it shows now, a smaller copy with each mip level.
+    std::vector<Colour32> ReadPixels(int mipLevel = 0) const;
+    bool SaveImage(const std::string& file) const;  // as PNG; false when it can't be written
+    std::vector<std::byte> ToPng() const;
+
+    void SetWrap(TextureWrap wrap);
+    void SetFilter(TextureFilter filter);
+    bool IsTarget() const { return m_isTarget; }
+    bool IsCubemap() const { return m_isCubemap; }
+
+private:
+    friend class Gfx;
+    friend class Device;
+    Texture() = default;
+    void KeepPixels();  // takes them back from the graphics memory
+    void Stale(int fromRow, int toRow);
+
+    std::string m_name;
+    int m_width = 0, m_height = 0;
+    TextureFormat m_format = TextureFormat::RGBA8;
+    TextureWrap m_wrap = TextureWrap::Repeat;
+    TextureFilter m_filter = TextureFilter::Trilinear;
+    bool m_isTarget = false, m_isCubemap = false, m_hasStencil = false;
+    int m_depthBits = 0;
+
+    // Pictures give their pixels away once they are in the graphics memory;
+    // those that are changed bit by bit, like a font's, keep them.
+    std::vector<Colour32> m_pixels;
+    bool m_keepsPixels = false;
+    bool m_hasNewSettings = true;
+    int m_staleFrom = 0, m_staleTo = 0;  // rows that the graphics memory lacks
+    unsigned m_id = 0, m_frame = 0, m_depth = 0;
+};
+
+template <>
+struct ResourceKind<Texture> {
+    static constexpr std::string_view k_extensions = ".png .jpg";
+    static constexpr bool k_loadsOnWorker = true;
+    static std::shared_ptr<Texture> Load(const std::string& file) { return Texture::FromFile(file); }
+};

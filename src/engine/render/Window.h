@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include "engine/base/Maths.h"
+
+struct WindowOptions {
+    std::string title = "Monster Trucks";
+    int width = 1280, height = 720;  // of the window and of the picture drawn for it
+    bool isVisible = true;           // false draws offscreen and needs no display
+    bool isFullScreen = false;
+};
+
+// The one window with its drawing context. Without it the game runs all the
+// same and draws nothing, which is how long simulations are tested.
+class Window {
+public:
+    static void Open(const WindowOptions& options = {});  // throws std::runtime_error when there can be none
+    static void Close();
+    static bool IsOpen();
+    // Opens one offscreen if none is open yet; for tests and tools.
+    static void OpenOffscreen(int width, int height);
+
+    static void Present();  // shows the screen's picture
+    // From window coordinates (y down, as the mouse reports them) to the picture's pixels (y up).
+    static Vec2 ToScreen(Vec2 inWindow);
+};
