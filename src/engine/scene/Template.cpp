@@ -99,6 +99,11 @@ Object& TemplateBuilder::BuildRoot(const XmlElement& element) {
         m_switchable = component->GetType().record;
         FillRecord(*m_switchable, component, *from);
         CheckRequired(*component, *from);
+        try {
+            component->CheckFields();
+        } catch (const TypeError& error) {
+            Fail(*from, from->name + ": " + error.what());
+        }
     }
     for (size_t i = 0; i < m_later.size(); ++i) m_later[i](root);
     root.SetParent(nullptr, false);
