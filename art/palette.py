@@ -37,3 +37,13 @@ def linear(name):
     h = PALETTE.get(name, name).lstrip("#").ljust(8, "0")
     r, g, b, a = (int(h[i:i + 2], 16) / 255 for i in (0, 2, 4, 6))
     return *((c / 12.92 if c < .04045 else ((c + .055) / 1.055) ** 2.4) for c in (r, g, b)), a
+
+
+if __name__ == "__main__":                             # python3 art/palette.py: the light of each stage for the game
+    import json, os
+    path = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "assets", "data", "environments.json")
+    os.makedirs(os.path.dirname(path), exist_ok=True)
+    keep = "sky low sun power angle above below haze ground shore".split()
+    with open(path, "w") as file:
+        rows = (f'  "{name}": ' + json.dumps({key: light[key] for key in keep if key in light} | dict(night=light.get("night", False))) for name, light in STAGES.items())
+        file.write("{\n" + ",\n".join(rows) + "\n}\n")

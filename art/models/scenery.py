@@ -189,3 +189,189 @@ def CloudB():
 @model
 def CloudC():
     cloud(3, ((-3.4, .6), (-2.3, 1.0), (-.8, .9), (.6, 1.35), (2.0, 1.05), (3.2, .7)))
+
+
+# ---- Canyon ---------------------------------------------------------------------------------------------
+def cactus(high=1.7, thick=.2, arms=((.55, .75, .65), (-.5, 1.0, .5)), colour="leaf"):
+    arm = lambda x, z, h: tube([(0, 0, z), (x * .8, 0, z), (x, 0, z + .18), (x, 0, z + h)], thick * .65, colour, 8)
+    ribs = [tube([(thick * .9 * math.cos(a), thick * .9 * math.sin(a), .1), (thick * .9 * math.cos(a), thick * .9 * math.sin(a), high)], thick * .16, "lime", 4) for a in (math.tau * i / 5 + .3 for i in range(5))]
+    return [tube([(0, 0, 0), (0, 0, high), (0, 0, high + .18, .6)], thick, colour, 8), *ribs, *(arm(*a) for a in arms), ball(.10, "pink", .7, 8, at=(0, 0, high + .23)),
+            ball(.07, "pink", .7, 6, at=(arms[0][0], 0, arms[0][1] + arms[0][2] + .03))]
+
+
+@model
+def Cactus():
+    """Breaks when hit: its collider is 0.45 m wide and 1.4 m high."""
+    node("Cactus", cactus(1.25, .2, ((.42, .5, .5), (-.4, .68, .4))))
+
+
+@model
+def CactusTall():
+    node("Cactus", cactus(3.0, .3, ((.95, 1.1, 1.2), (-.85, 1.6, .8))))
+
+
+@model
+def CactusRound():
+    node("Cactus", [ball(.5, "leaf", .9, 10, at=(0, 0, .38)), ball(.32, "lime", .9, 10, at=(.62, -.15, .22)), ball(.12, "pink", .7, 8, at=(0, 0, .84)), ball(.08, "lemon", .7, 8, at=(.62, -.15, .52))], smooth=30)
+
+
+@model
+def RockRed():
+    node("Rock", [stone(.95, "#C8603E", 5, .85, at=(0, 0, .5)), stone(.6, "#DB7A4A", 6, .8, at=(1.0, -.35, .28)), stone(.34, "#B04E38", 2, .8, at=(-.95, -.4, .14))], smooth=18)
+
+
+@model
+def RockArch():
+    """An arch of red rock, 9 m wide."""
+    path = [(-3.6, 0, -.4, 1.25), (-3.3, 0, 1.6, 1.1), (-2.2, 0, 3.5, .95), (0, 0, 4.3, .85), (2.2, 0, 3.6, .95), (3.3, 0, 1.7, 1.15), (3.7, 0, -.4, 1.4)]
+    random.seed(4)
+    arch = warp(tube(path, 1.0, "#CC5A3C", 8), lambda v: v * random.uniform(.97, 1.03))
+    paint(arch, "#E8874E", lambda c, n: int(c.z * 1.4) % 3 == 1)
+    node("Arch", [arch], smooth=25)
+
+
+def mesa(r, high, x=0, y=0, steps=9, soft="#CC5A3C", hard="#98392F"):
+    rings = [(r, -3), (r * .74, high * .3), (r * .78, high * .31), (r * .66, high * .78), (r * .70, high * .80), (r * .62, high), (0, high)]
+    made = lathe(rings, soft, steps, at=(x, y, 0))
+    return paint(made, hard, lambda c, n: high * .3 < c.z < high * .32 or high * .78 < c.z < high * .81 or c.z < high * .2)
+
+
+@model
+def MesaFar():
+    node("Mesa", [mesa(15, 16), mesa(9, 10, 17, -4, 7, "#DB7A4A")], smooth=20)
+
+
+@model
+def MesaTowersFar():
+    node("Mesa", [mesa(7, 20, -9, 0, 8), mesa(5, 26, 1, 3, 7, "#DB7A4A"), mesa(8, 12, 12, -2, 8)], smooth=20)
+
+
+@model
+def WindPump():
+    """A farm wind wheel; the wheel turns about x."""
+    legs = [tube([(a * 1.0, b * 1.0, 0), (a * .15, b * .15, 5.2)], .07, "wood", 5) for a in (-1, 1) for b in (-1, 1)] + [box((1.5, 1.5, .08), "wood", .01, at=(0, 0, 1.7)), box((.9, .9, .08), "wood", .01, at=(0, 0, 3.4))]
+    node("Tower", legs + [extrude([(-.2, 5.1), (-1.5, 4.8), (-1.7, 5.8), (-.2, 5.5)], .08, "coral", .02, rounds=1), box((.7, .3, .3), "navy", .05, at=(0, 0, 5.3))])
+    node("Wheel", [box((.06, .34, .95), ("cream", "white")[i % 2], .01, at=(0, .85 * math.sin(a), .85 * math.cos(a)), turn=(-math.degrees(a), 0, 14)) for i, a in enumerate(math.tau * i / 10 for i in range(10))]
+         + [lathe([(0, -.1), (.2, -.1), (.2, .1), (0, .16)], "coral", 10, turn=(0, 90, 0))], (.45, 0, 5.3))
+
+
+# ---- Snow -------------------------------------------------------------------------------------------------
+def pine(snow=None, colour="palm", size=1):
+    tiers = [(1.05, .5, 1.25), (.82, 1.15, 1.15), (.56, 1.8, 1.1)]
+    parts = [tube([(0, 0, 0), (0, 0, .7)], .15, "wood", 6)]
+    for r, z, h in tiers:
+        parts.append(lathe([(0, z + .12), (r, z), (r * .92, z + .10), (0, z + h)], colour, 9))
+        if snow:
+            parts.append(lathe([(r * .70, z + .32), (r * .66, z + .44), (0, z + h + .04)], snow, 9))
+    for part_ in parts:
+        part_.data.transform(Matrix.Scale(size, 4))
+    return parts
+
+
+@model
+def PineTree():
+    node("Pine", pine(), smooth=30)
+
+
+@model
+def PineTreeSnow():
+    node("Pine", pine("#F4FAFF", size=1.25), smooth=30)
+
+
+@model
+def PineTreeSnowTall():
+    node("Pine", pine("#F4FAFF", "#2A8F6A", 1.8), smooth=30)
+
+
+@model
+def RockSnow():
+    stones = [stone(.95, "#7F93BC", 5, .85, at=(0, 0, .45)), stone(.6, "#93A6CC", 6, .8, at=(1.0, -.35, .25))]
+    for thing in stones:
+        paint(thing, "#F4FAFF", lambda c, n: n.z > .55)
+    node("Rock", stones, smooth=18)
+
+
+@model
+def Snowman():
+    node("Snowman", [ball(.62, "#F4FAFF", .92, 14, at=(0, 0, .5)), ball(.46, "#F4FAFF", .95, 14, at=(0, 0, 1.28)), ball(.34, "#F4FAFF", 1, 14, at=(0, 0, 1.92)),
+                     lathe([(.07, 0), (0, .38)], "orange", 7, at=(.08, -.3, 1.9), turn=(105, 0, 12)), *(ball(.05, "ink", 1, 6, at=(x, -.29, 2.05)) for x in (-.06, .2)), *(ball(.05, "ink", 1, 6, at=(.02, -.45, z)) for z in (1.2, 1.42)),
+                     lathe([(.5, 2.2), (.5, 2.27), (.3, 2.28), (.27, 2.7), (0, 2.7)], "navy", 14), lathe([(.305, 2.3), (.3, 2.4)], "coral", 14), tube([(.3, 0, 1.4), (.85, -.1, 1.75)], .04, "wood", 5), tube([(-.3, 0, 1.4), (-.85, -.1, 1.6)], .04, "wood", 5),
+                     lathe([(.36, 1.62), (.42, 1.68), (.38, 1.76), (.3, 1.76)], "coral", 14)], smooth=50)
+
+
+@model
+def Cabin():
+    """Logs, snow on the roof, light in the windows."""
+    parts = [box((3.0, 2.2, .3), ("wood", "#A5632F")[i % 2], .09, at=(0, 0, .16 + i * .27)) for i in range(6)]
+    parts += [extrude([(-1.55, 1.7), (0, 2.9), (1.55, 1.7)], 2.1, "wood", .04, rounds=1), extrude([(-1.95, 1.55), (0, 3.05), (1.95, 1.55), (1.95, 1.85), (0, 3.38), (-1.95, 1.85)], 2.7, "#F4FAFF", .08)]
+    parts += [box((.62, .12, .62), "cream", .02, at=(x, -1.1, 1.0)) for x in (-.9, .95)] + [box((.46, .16, .46), "glow", 0, at=(x, -1.1, 1.0)) for x in (-.9, .95)] + [box((.6, .1, 1.2), "coral", .03, at=(.05, -1.12, .62)), box((.4, .4, 1.1), "rock", .05, at=(-.9, .3, 2.9)), box((.5, .5, .16), "#F4FAFF", .04, at=(-.9, .3, 3.5))]
+    node("Cabin", parts)
+
+
+def peak(r, high, x=0, y=0, rock="#7FAEDC", snow="#F4FAFF", steps=7):
+    parts = [lathe([(r, -3), (r * .4, high * .62)], rock, steps, at=(x, y, 0)), lathe([(r * .43, high * .57), (0, high)], snow, steps, at=(x, y, 0))]
+    return parts
+
+
+@model
+def PeaksFar():
+    node("Peaks", [*peak(20, 24), *peak(15, 16, 19, -3), *peak(13, 14, -17, -3)], smooth=20)
+
+
+@model
+def PeakFar():
+    node("Peaks", [*peak(17, 27, steps=8), *peak(9, 10, 13, -5)], smooth=20)
+
+
+@model
+def IceSpikes():
+    node("Ice", [lathe([(.4 * s, -.2), (.34 * s, 1.2 * s), (0, 2.2 * s)], ("#9FDCF8A0", "#BDEBFFA0")[i % 2], 6, at=(x, y, 0), turn=(t, u, 0)) for i, (x, y, s, t, u) in enumerate(((0, 0, 1, 4, 4), (.6, -.2, .65, 8, 18), (-.55, -.15, .75, 6, -16), (.2, -.5, .45, 20, 8)))], smooth=20)
+
+
+# ---- Anywhere -----------------------------------------------------------------------------------------
+@model
+def LampPost():
+    node("LampPost", [lathe([(0, 0), (.2, 0), (.17, .14), (.07, .24), (.07, 3.4), (0, 3.4)], "navy", 8), tube([(0, 0, 3.3), (.15, 0, 3.65), (.6, 0, 3.7)], .06, "navy"),
+                      lathe([(0, -.2), (.19, -.13), (.26, .02), (0, .13)], "glow", 10, at=(.66, 0, 3.6))])
+
+
+@model
+def Lanterns():
+    """A string of paper lanterns between two poles, 8 m long; they glow at night."""
+    sag = lambda t: 3.1 - 1.0 * (1 - (2 * t - 1) ** 2)
+    node("Lanterns", [tube([(x, 0, 0), (x, 0, 3.2)], .07, "wood", 6) for x in (-4, 4)] + [tube([(-4 + 8 * t, 0, sag(t)) for t in (i / 8 for i in range(9))], .03, "navy", 4)]
+         + [ball(.2, ("#FF7A5CFF", "glow", "#FF8FC0FF")[i % 3], 1.15, 8, at=(-4 + 8 * t, 0, sag(t) - .24)) for i, t in enumerate((i + 1) / 8 for i in range(7))])
+
+
+@model
+def Plinth():
+    """The turntable of the menus: 5.7 m across, the truck stands 0.58 m up."""
+    bulbs = [ball(.09, "glow", steps=8, at=(2.62 * math.cos(a), 2.62 * math.sin(a), .30)) for a in (math.tau * i / 24 for i in range(24))]
+    node("Plinth", [lathe([(2.85, 0), (2.85, .10), (2.75, .14)], "cream", 56), lathe([(2.75, .14), (2.58, .16), (2.58, .44), (2.68, .46)], "coral", 56),
+                    lathe([(2.68, .46), (2.68, .56), (2.6, .60), (2.35, .60)], "cream", 56), lathe([(2.35, .60), (2.30, .58), (0, .58)], "teal", 56),
+                    extrude(star(1.9), .03, "#35CFC8", bevel=.01, rounds=1, at=(0, 0, .585), turn=(90, 0, 0)), *bulbs], smooth=50)
+
+
+@model
+def Moon():
+    """Place it 300 m away."""
+    node("Moon", [ball(7, "#FFF4CCFF", steps=20), *(ball(r, "#F2DFA4FF", .4, 10, at=(x, -6.1, z), turn=(90, 0, 0)) for x, z, r in ((-2, 2, 1.4), (2.2, -1.2, 1.1), (.6, 2.9, .7)))], smooth=80)
+
+
+@model
+def Stars():
+    """A sky full, 340 m wide and 90 m high; place it 320 m away, its foot at the horizon."""
+    random.seed(5)
+    node("Stars", [lathe([(0, -r), (r, 0), (0, r)], "#FFF8E0FF", 4, at=(random.uniform(-170, 170), 0, random.uniform(4, 90))) for r in (random.choice((.22, .3, .5)) for i in range(110))])
+
+
+def beyond(stage):
+    """Sea, plain or ice from 12 m behind the track to the horizon, 1600 m wide: let it follow the camera along x. Its foam or edge lies at y = 0."""
+    near, far = STAGES[stage]["ground"][5:]
+    shore = STAGES[stage].get("shore", near)
+    bands = [(900, far), (72, far), (26, near), (14.6, near), (14, shore), (12, shore)]
+    node("Beyond", [sheet([[(x, y, 0) for y, _ in bands] for x in (-800, 800)], [c for _, c in bands], blend=True)])
+
+
+for stage in STAGES:
+    MODELS[stage + "Beyond"] = lambda stage=stage: beyond(stage)

@@ -1,0 +1,127 @@
+"""The looks of the ground: python3 art/ground.py [Tropical ...]   writes <Environment>Tile<Surface>Surface.png and ...Front.png
+
+Surface lies on top: 6 m along the track (repeats) by 12 m across, the far edge first. Two lanes run 3.9 m beside the middle.
+Front hangs below the near edge: the same 6 m by 3 m down; below that its last row goes on.
+"""
+import math, random, sys
+from palette import STAGES
+from svg import write
+
+LONG, ACROSS, DEEP, SCALE = 6, 12, 3, 85.3334           # metres, pixels a metre
+LANES, HALF = (-3.9, 3.9), 1.65
+
+# lane, verge, lip, soil, deep soil; what a surface keeps of the stage is None.
+LOOKS = dict(
+    Sand=("#F2C272", "#FBD990", "#FFCB66", None, None),
+    Tarmac=("#6F7795", None, None, None, None),
+    Ice=("#9FDCF8", "#C9F0FF", "#E6FAFF", "#7FB8E4", "#4E86C4"),
+    Snow=("#C3DAF0", "#E4F0FA", "#F4FAFF", None, None),
+    Mud=("#7A4A34", "#A46A48", "#8F5A3E", None, None))
+NATURAL = dict(Tropical="Sand", Canyon="Sand", Snow="Snow")
+DAY = dict(TropicalNight="Tropical", TropicalSunset="Tropical", CanyonNight="Canyon", SnowNight="Snow", SnowSunset="Snow")
+
+
+def rgb(colour):
+    return [int(colour[i:i + 2], 16) for i in (1, 3, 5)]
+
+
+def text(colour):
+    return "#" + "".join(f"{max(0, min(255, round(c))):02X}" for c in colour)
+
+
+def mix(a, b, t):
+    return text([x + (y - x) * t for x, y in zip(rgb(a), rgb(b))])
+
+
+def colours(stage, surface):
+    """The stage's own surface has the stage's colours; others are tinted as its evening or night tints the ground."""
+    ground, day = STAGES[stage]["ground"][:5], DAY.get(stage, stage)
+    if NATURAL[day] == surface:
+        return ground
+    tint = [[a / max(b, 1) for a, b in zip(rgb(now), rgb(then))] for now, then in zip(ground, STAGES[day]["ground"])]
+    return [own if look is None else text([c * t for c, t in zip(rgb(look), tints)]) for own, look, tints in zip(ground, LOOKS[surface], tint)]
+
+
+def wave(level, swing, seed, step=.1):
+    """A line across the tile that meets itself at the other end."""
+    ways = [(n, random.Random(seed * 31 + n).uniform(0, 6.28), swing / n) for n in (1, 2, 3, 5)]
+    return [(x, level + sum(a * math.sin(math.tau * n * x / LONG + p) for n, p, a in ways)) for x in (i * step for i in range(int(LONG / step) + 1))]
+
+
+def path(points, colour, more=""):
+    return f'<path d="M{"L".join(f"{x:.3f} {y:.3f}" for x, y in points)}z" fill="{colour}" {more}/>'
+
+
+def repeated(draw, x, *rest):
+    """Things that reach over the edge of the tile go on at its other side."""
+    return "".join(draw(x + shift, *rest) for shift in (-LONG, 0, LONG))
+
+
+def top(stage, surface):
+    lane, verge, lip, *_ = colours(stage, surface)
+    out, chance = f'<rect width="{LONG}" height="{ACROSS}" fill="{verge}"/>', random.Random(surface)
+    if surface in ("Sand", "Snow"):                                     # long soft ripples beside the lanes
+        for k, level in enumerate((.5, 1.1, 5.0, 5.6, 6.3, 7.0, 11.1)):
+            upper, lower = wave(level, .09, k), wave(level + .16, .10, k + 50)
+            out += path(upper + lower[::-1], mix(verge, lip, .55), 'fill-opacity=".5"')
+    for k, middle in enumerate(LANES):
+        near, far = ACROSS / 2 - middle + HALF, ACROSS / 2 - middle - HALF
+        swing = dict(Tarmac=0, Ice=.05).get(surface, .07)
+        out += path(wave(far, swing, k * 7 + 1) + wave(near, swing, k * 7 + 2)[::-1], lane)
+        if surface == "Tarmac":
+            out += "".join(f'<rect x="{x}" y="{near - HALF - .07}" width="1.5" height=".14" rx=".05" fill="#F6F2E6"/>' for x in (.75, 3.75))
+            out += "".join(f'<rect x="{x}" y="{edge}" width=".75" height=".2" fill="{("#F5391F", "#F6F2E6")[i % 2]}"/>' for i, x in enumerate(n * .75 for n in range(8)) for edge in (far - .1, near - .1))
+        elif surface == "Ice":
+            for _ in range(5):
+                x, y, w = chance.uniform(0, LONG), chance.uniform(far + .3, near - .5), chance.uniform(.5, 1.3)
+                out += repeated(lambda x: f'<path d="M{x} {y}l{w} -.22M{x + .25} {y + .16}l{w * .5} -.11" stroke="#FFFFFF" stroke-opacity=".75" stroke-width=".06" stroke-linecap="round"/>', x)
+        else:                                                           # two wheel tracks
+            for y in (near - .95, far + .95):
+                out += path(wave(y - .2, .04, k + y) + wave(y + .2, .04, k + y + 3)[::-1], mix(lane, "#5A3A4A" if surface == "Mud" else mix(lane, "#8A5A50", .6), .16))
+    spots = dict(Sand=(16, .05, mix(verge, lane, .9)), Snow=(12, .08, "#FFFFFF"), Mud=(14, .16, mix(lane, "#2A1A20", .35)), Tarmac=(10, .05, mix(verge, lane, .25)), Ice=(0, 0, ""))[surface]
+    for _ in range(spots[0]):
+        x, y, r = chance.uniform(0, LONG), chance.uniform(.3, ACROSS - .3), spots[1] * chance.uniform(.6, 1.5)
+        if surface == "Tarmac" and any(abs(ACROSS / 2 - y - lane_) < HALF + .2 for lane_ in LANES):
+            continue
+        out += repeated(lambda x: f'<ellipse cx="{x}" cy="{y}" rx="{r * 1.5}" ry="{r}" fill="{spots[2]}"/>', x)
+        if surface == "Mud":
+            out += repeated(lambda x: f'<ellipse cx="{x - r * .3}" cy="{y - r * .3}" rx="{r * .6}" ry="{r * .25}" fill="#FFFFFF" fill-opacity=".28"/>', x)
+    return out
+
+
+def front(stage, surface):
+    _, verge, lip, soil, deep = colours(stage, surface)
+    chance = random.Random(5)
+    out = f'<rect width="{LONG}" height="{DEEP}" fill="{soil}"/>'
+    line = wave(1.75, .16, 3)
+    out += path(line + [(LONG, DEEP + 1), (0, DEEP + 1)], deep)
+    for _ in range(9):
+        x, y, r = chance.uniform(0, LONG), chance.uniform(1.15, 2.7), chance.uniform(.06, .17)
+        turns = [(math.tau * i / 7 + chance.uniform(-.2, .2), r * chance.uniform(.8, 1.1)) for i in range(7)]
+        stone = mix(soil, lip, .45)
+        out += repeated(lambda x: path([(x + a * math.cos(t), y + a * math.sin(t) * .8) for t, a in turns], stone)
+                        + path([(x + a * .8 * math.cos(t) - r * .1, y + a * .6 * math.sin(t) - r * .16) for t, a in turns], mix(stone, "#FFFFFF", .22)), x)
+    count = 5 if surface in ("Ice",) else 4
+    wide = LONG / count
+
+    def lips(down, colour):
+        """Scallops like dripping icing; on ice they are icicles."""
+        d = f"M0 -1V{.42 + down}"
+        for i in range(count):
+            x, low = i * wide, (.98, .82, .92, .78, .88)[i % 5] + down
+            if surface == "Ice":
+                d += f"C{x + wide * .2} {.5 + down} {x + wide * .42} {.5 + down} {x + wide * .5} {low + .28}C{x + wide * .58} {.5 + down} {x + wide * .8} {.5 + down} {x + wide} {.42 + down}"
+            else:
+                d += f"C{x + wide * .08} {low} {x + wide * .92} {low} {x + wide} {.42 + down}"
+        return f'<path d="{d}V-1z" fill="{colour}"/>'
+    out += lips(.09, mix(soil, deep, .75)) + lips(0, lip)
+    out += path([(x, y) for x, y in wave(.0, .0, 1)] + wave(.13, .015, 9)[::-1], mix(lip, "#FFFFFF", .35))
+    return out
+
+
+if __name__ == "__main__":
+    for stage in sys.argv[1:] or STAGES:
+        for surface in LOOKS:
+            name = f"{stage}Tile{surface}"
+            write(name + "Surface", top(stage, surface), LONG, ACROSS, SCALE, 48, "ground")
+            write(name + "Front", front(stage, surface), LONG, DEEP, SCALE * 2, 48, "ground")
