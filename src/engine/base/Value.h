@@ -22,6 +22,12 @@ using ValueMap = OrderedMap<std::string, Value>;
 struct EnumValue {
     const EnumType* type = nullptr;
     int32_t number = 0;
+
+    EnumValue() = default;
+    EnumValue(const EnumType* ofType, int32_t itsNumber) : type(ofType), number(itsNumber) {}
+    template <NamedEnum E>
+    EnumValue(E value) : type(&EnumTypeOf(value)), number(static_cast<int32_t>(value)) {}
+
     bool operator==(const EnumValue&) const = default;
 };
 

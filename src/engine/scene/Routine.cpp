@@ -12,6 +12,8 @@ bool Routine::Advance(Handle handle, const FrameTime& now, bool isFrameEnd) {
             if (promise.isWaitNew) {
                 promise.wait->Begin(now);
                 promise.isWaitNew = false;
+                // Asked for at a frame's end, the next frame's end is meant.
+                if (isFrameEnd && promise.wait->IsForFrameEnd()) return false;
             }
             if (promise.wait->IsForFrameEnd() != isFrameEnd || !promise.wait->IsOver(now)) return false;
             promise.wait = nullptr;

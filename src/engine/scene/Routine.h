@@ -54,7 +54,12 @@ public:
     }
 
     // Runs on as far as it can at this moment. True when it has ended; throws what it threw.
-    bool Advance(const FrameTime& now, bool isFrameEnd) { return !m_handle || Advance(m_handle, now, isFrameEnd); }
+    bool Advance(const FrameTime& now, bool isFrameEnd) {
+        if (!m_handle) return true;
+        if (!Advance(m_handle, now, isFrameEnd)) return false;
+        if (m_handle.promise().error) std::rethrow_exception(std::exchange(m_handle.promise().error, nullptr));
+        return true;
+    }
 
     // Awaited by another routine: that one goes on when this one has ended.
     struct Awaiter {

@@ -1,0 +1,55 @@
+#include "platform/core/StackTrace.h"
+
+#include <cxxabi.h>
+#include <dlfcn.h>
+#include <execinfo.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+
+namespace {
+
+// "EventRouter::RouteEvent(EnumValue, Value const&)" -> "EventRouter.RouteEvent"
+std::string ShortName(std::string name) {
+    int depth = 0;
+    for (size_t i = 0; i < name.size(); ++i) {
+        if (name[i] == '<') ++depth;
+        if (name[i] == '>') --depth;
+        if (name[i] == '(' && depth == 0 && name.compare(i, 11, "(anonymous ") != 0) {
+            name.erase(i);
+            break;
+        }
+    }
+    if (const size_t scope = name.rfind("::"); scope != name.npos) name.replace(scope, 2, ".");
+    return name;
+}
+
+std::string NameOf(void* address) {
+    Dl_info info{};
+    if (dladdr(address, &info) && info.dli_sname) {
+        int status = 0;
+        const std::unique_ptr<char, decltype(&free)> demangled(
+            abi::__cxa_demangle(info.dli_sname, nullptr, nullptr, &status), &free);
+        return ShortName(demangled ? demangled.get() : info.dli_sname);
+    }
+    char text[32];
+    std::snprintf(text, sizeof(text), "%p", address);
+    return text;
+}
+
+}  // namespace
+
+std::vector<std::string> StackTrace(int skip) {
+    void* frames[64];
+    const int count = backtrace(frames, 64);
+    std::vector<std::string> names;
+    for (int i = skip; i < count; ++i) names.push_back(NameOf(frames[i]));
+    return names;
+}
+
+std::string StackTraceText() {
+    std::string text;
+    for (const std::string& name : StackTrace(2)) text += name + '\n';
+    return text;
+}
