@@ -1,7 +1,7 @@
-"""The looks of the ground: python3 art/ground.py [Tropical ...]   writes <Environment>Tile<Surface>Surface.png and ...Front.png
+"""The looks of the ground: python3 art/ground.py [Tropical ...]   writes <Environment>Tile<Surface>.png
 
-Surface lies on top: 6 m along the track (repeats) by 12 m across, the far edge first. Two lanes run 3.9 m beside the middle.
-Front hangs below the near edge: the same 6 m by 3 m down; below that its last row goes on.
+A picture holds 6 m of the track, which repeat. From above: the ground's top, 12 m across with the far edge first and two lanes
+3.9 m beside the middle, then 3 m of the side that looks at the camera; below that its last row goes on.
 """
 import math, random, sys
 from palette import STAGES
@@ -34,12 +34,11 @@ def mix(a, b, t):
 
 
 def colours(stage, surface):
-    """The stage's own surface has the stage's colours; others are tinted as its evening or night tints the ground."""
-    ground, day = STAGES[stage]["ground"][:5], DAY.get(stage, stage)
-    if NATURAL[day] == surface:
+    """The stage's own surface has the stage's colours; others take on some of its evening or night."""
+    ground = STAGES[stage]["ground"][:5]
+    if NATURAL[DAY.get(stage, stage)] == surface:
         return ground
-    tint = [[a / max(b, 1) for a, b in zip(rgb(now), rgb(then))] for now, then in zip(ground, STAGES[day]["ground"])]
-    return [own if look is None else text([c * t for c, t in zip(rgb(look), tints)]) for own, look, tints in zip(ground, LOOKS[surface], tint)]
+    return [own if look is None else mix(look, own, .4 if stage in DAY else 0) for own, look in zip(ground, LOOKS[surface])]
 
 
 def wave(level, swing, seed, step=.1):
@@ -86,7 +85,7 @@ def top(stage, surface):
         out += repeated(lambda x: f'<ellipse cx="{x}" cy="{y}" rx="{r * 1.5}" ry="{r}" fill="{spots[2]}"/>', x)
         if surface == "Mud":
             out += repeated(lambda x: f'<ellipse cx="{x - r * .3}" cy="{y - r * .3}" rx="{r * .6}" ry="{r * .25}" fill="#FFFFFF" fill-opacity=".28"/>', x)
-    return out
+    return out + path(wave(ACROSS - .3, .03, 8) + [(LONG, ACROSS), (0, ACROSS)], mix(lip, "#FFFFFF", .35))          # the rim catches the sun
 
 
 def front(stage, surface):
@@ -122,6 +121,5 @@ def front(stage, surface):
 if __name__ == "__main__":
     for stage in sys.argv[1:] or STAGES:
         for surface in LOOKS:
-            name = f"{stage}Tile{surface}"
-            write(name + "Surface", top(stage, surface), LONG, ACROSS, SCALE, 48, "ground")
-            write(name + "Front", front(stage, surface), LONG, DEEP, SCALE * 2, 48, "ground")
+            body = top(stage, surface) + f'<svg y="{ACROSS}" width="{LONG}" height="{DEEP}">{front(stage, surface)}</svg>'
+            write(f"{stage}Tile{surface}", body, LONG, ACROSS + DEEP, SCALE, 64, "ground")

@@ -45,5 +45,5 @@ if __name__ == "__main__":                             # python3 art/palette.py:
     os.makedirs(os.path.dirname(path), exist_ok=True)
     keep = "sky low sun power angle above below haze ground shore".split()
     with open(path, "w") as file:
-        rows = (f'  "{name}": ' + json.dumps({key: light[key] for key in keep if key in light} | dict(night=light.get("night", False))) for name, light in STAGES.items())
+        rows = (f'  "{name}": ' + json.dumps({key: PALETTE.get(light[key], light[key])[:7] if key == "shore" else light[key] for key in keep if key in light} | dict(night=light.get("night", False))) for name, light in STAGES.items())
         file.write("{\n" + ",\n".join(rows) + "\n}\n")
