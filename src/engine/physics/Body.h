@@ -1,11 +1,14 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "engine/base/Maths.h"
 #include "engine/scene/Component.h"
 
 class b2Body;
+class Collider;
+class PhysicsWorld;
 
 // Makes its object move as one solid piece, with all colliders on it and below
 // it (up to the next Body). Forces act for one step.
@@ -73,9 +76,23 @@ public:
     void CheckFields() const override;
 
 private:
-    friend class Physics;
+    friend class PhysicsWorld;
     friend class Collider;
+    friend class Effector;
     friend class Joint;
+
+    struct Pose {
+        Vec2 position{0};
+        float angle = 0;  // degrees
+        bool operator==(const Pose&) const = default;
+    };
+    Pose Simulated() const;
+    Pose ReadObject() const;
+    void MoveTo(const Pose& pose);  // the simulated one only
+    void Show(const Pose& pose);    // the object only
+    void Remember();                // where the object is now
+    void Weigh();  // after anything that made the solver forget our masses
+    void TakeColliders();
 
     Kind m_kind = Kind::Dynamic;
     float m_mass = 1;
@@ -87,6 +104,18 @@ private:
     bool m_canSleep = true;     // a truck must not: a sleeper reports no new contacts
     bool m_isContinuous = false;
     bool m_isInterpolated = false;
+
+    PhysicsWorld* m_physics = nullptr;  // from OnWake on
+    b2Body* m_body = nullptr;
+    std::vector<Collider*> m_colliders;
+    Vec2 m_velocityBefore{0};  // the last step
+    Pose m_poseBefore;
+    Pose m_shown;               // the object's, as last written or seen
+    Vec3 m_shownLocally{0};     // its own part of that, to tell its moves from its parent's
+    Quat m_turnedLocally{1, 0, 0, 0};
+    float m_depth = 0;          // z
+    Quat m_tilt{1, 0, 0, 0};    // what its rotation has beside the angle
+    bool m_isShownStale = false;  // a parent's new pose dragged the object along
 
 public:
     FIELDS_AFTER(Component, m_kind, m_mass, m_centreOfMass, m_inertia, m_drag, m_angularDrag, m_gravityScale,

@@ -5,8 +5,14 @@
 
 #include "engine/base/Maths.h"
 #include "engine/scene/Component.h"
+#include "engine/scene/Resources.h"
 
 class Body;
+class PhysicsWorld;
+class b2Body;
+class b2Fixture;
+struct ColliderShapes;
+struct Placement;
 
 // How a surface grips. Two that touch meet with the root of the product of
 // their frictions and with the higher bounciness.
@@ -17,6 +23,11 @@ struct PhysicsMaterial {
     float m_friction = 0.4f;
     float m_bounciness = 0;
     FIELDS(m_friction, m_bounciness)
+};
+template <>
+struct ResourceKind<PhysicsMaterial> {
+    static constexpr std::string_view k_extensions = ".json";
+    static std::shared_ptr<PhysicsMaterial> Load(const std::string& file);
 };
 
 struct Bounds2D {
@@ -30,6 +41,9 @@ struct Bounds2D {
 // and mirror their colliders. The object's layer decides whom it meets.
 class Collider : public Component {
 public:
+    Collider();
+    ~Collider() override;
+
     Body* GetBody() const;  // null for ground
     Bounds2D Bounds() const;  // in the world
     Vec2 Offset() const { return m_offset; }
@@ -51,12 +65,33 @@ public:
     void OnParentChanged() override;
     void OnLayerChanged() override;
 
+protected:
+    virtual void AddShapes(ColliderShapes& to) const = 0;
+    void ShapeChanged();
+    PhysicsWorld* m_physics = nullptr;  // from OnWake on
+
 private:
+    friend class Body;
+    friend class Effector;
+    friend class PhysicsWorld;
+
+    void Attach(Body* body);
+    Placement FindPlacement() const;
+    ColliderShapes& Shapes() const;
+    void AddFixtures();
+    void RemoveFixtures();
+    b2Body* Piece() const;  // what its fixtures are part of
+
     Vec2 m_offset{0};
     bool m_isTrigger = false;
     bool m_reportsUnmovable = false;
     float m_friction = 0.4f, m_bounciness = 0;  // while it has no material
     std::shared_ptr<PhysicsMaterial> m_material;
+
+    Body* m_body = nullptr;
+    b2Body* m_ground = nullptr;  // its own, while it has no Body
+    std::vector<b2Fixture*> m_fixtures;
+    mutable std::unique_ptr<ColliderShapes> m_shapes;
 
 public:
     FIELDS_AFTER(Component, m_offset, m_isTrigger, m_reportsUnmovable, m_friction, m_bounciness, m_material)
@@ -70,6 +105,8 @@ public:
     void CheckFields() const override;
 
 private:
+    void AddShapes(ColliderShapes& to) const override;
+
     std::vector<Vec2> m_points;
 
 public:
@@ -83,6 +120,8 @@ public:
     void CheckFields() const override;
 
 private:
+    void AddShapes(ColliderShapes& to) const override;
+
     float m_radius = 0.5f;
 
 public:
@@ -96,20 +135,24 @@ public:
     void CheckFields() const override;
 
 private:
+    void AddShapes(ColliderShapes& to) const override;
+
     Vec2 m_size{1, 1};
 
 public:
     FIELDS_AFTER(Collider, m_size)
 };
 
-// An upright bar with round ends; lies down when it is wider than high.
+// An upright bar with rounded ends; it lies when it is wider than high.
 class CapsuleCollider final : public Collider {
 public:
-    Vec2 Size() const { return m_size; }  // round ends included
+    Vec2 Size() const { return m_size; }  // ends included
     void SetSize(Vec2 size);
     void CheckFields() const override;
 
 private:
+    void AddShapes(ColliderShapes& to) const override;
+
     Vec2 m_size{0.5f, 1};
 
 public:
@@ -121,11 +164,15 @@ public:
 // join by themselves, so that wheels don't trip there.
 class EdgeCollider final : public Collider {
 public:
+    void OnEnable() override;
+    void OnDisable() override;
     const std::vector<Vec2>& Points() const { return m_points; }
     void SetPoints(std::vector<Vec2> points);  // double points are fine
     void CheckFields() const override;
 
 private:
+    void AddShapes(ColliderShapes& to) const override;
+
     std::vector<Vec2> m_points{{-0.5f, 0}, {0.5f, 0}};
 
 public:

@@ -1,7 +1,14 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/scene/Component.h"
 #include "engine/scene/Layers.h"
+
+class Body;
+class Collider;
+class PhysicsWorld;
+struct ColliderShapes;
 
 // Acts on bodies that overlap the trigger colliders on its object; on an
 // EdgeCollider, on those that cross the line. Its own layers alone decide
@@ -14,7 +21,23 @@ public:
 
     float m_linearDrag = 0, m_angularDrag = 0;  // per second
 
+    void OnEnable() override;
+    void OnDisable() override;
+
+protected:
+    virtual bool IsIdle() const = 0;  // pushes nothing as it is set now
+    virtual void Push(Body& body, const std::vector<Collider*>& touched) = 0;  // its colliders in the area
+    static const ColliderShapes& ShapesOf(const Collider& collider);
+    PhysicsWorld* m_physics = nullptr;
+
 private:
+    friend class PhysicsWorld;
+    void FindAreas();
+    void Act();
+    bool IsInArea(const Collider& collider) const;
+
+    std::vector<Collider*> m_areas;
+    std::vector<Collider*> m_touched;  // of one body, kept for its memory
     LayerSet m_layers;
 
 public:
@@ -26,6 +49,12 @@ class AreaEffector final : public Effector {
 public:
     float m_force = 0;  // newtons
     float m_angle = 0;  // where it pushes, in the object's frame: 0 is +x
+
+private:
+    bool IsIdle() const override { return m_force == 0; }
+    void Push(Body& body, const std::vector<Collider*>& touched) override;
+
+public:
     FIELDS_AFTER(Effector, m_force, m_angle)
 };
 
@@ -33,6 +62,12 @@ public:
 class PointEffector final : public Effector {
 public:
     float m_force = 0;  // newtons at 1 m and nearer
+
+private:
+    bool IsIdle() const override { return m_force == 0; }
+    void Push(Body& body, const std::vector<Collider*>& touched) override;
+
+public:
     FIELDS_AFTER(Effector, m_force)
 };
 
@@ -40,5 +75,11 @@ public:
 class BuoyancyEffector final : public Effector {
 public:
     float m_density = 1;  // kilograms a square metre
+
+private:
+    bool IsIdle() const override { return m_density == 0; }
+    void Push(Body& body, const std::vector<Collider*>& touched) override;
+
+public:
     FIELDS_AFTER(Effector, m_density)
 };

@@ -5,6 +5,7 @@
 #include "engine/physics/Body.h"
 
 class b2Joint;
+struct b2JointDef;
 
 // Ties the Body on its object to a second one. SetEnabled(false) lets go;
 // enabling ties again at the same anchors, wherever the bodies are by then.
@@ -22,7 +23,25 @@ public:
     // Newtons over the last step; 0 for a joint that was just enabled.
     Vec2 ReactionForce() const;
 
+    void OnEnable() override;
+    void OnDisable() override;
+    void CheckFields() const override;
+
+protected:
+    virtual b2Joint* Make(Body& own, Body& connected) = 0;
+    virtual void Update(Body& own, Body& connected) = 0;  // before each step: fields into the solver's joint
+    virtual Vec2 DefaultConnectedAnchor(Body& own, Body& connected) const;
+    b2Joint* AddToSolver(b2JointDef& def);
+    b2Body& Inside(Body& body) const { return *body.m_body; }
+    b2Joint* m_joint = nullptr;
+
 private:
+    friend class PhysicsWorld;
+    void Prepare();  // makes, updates or drops the solver's joint
+    void Drop();
+    void Changed();
+
+    PhysicsWorld* m_physics = nullptr;
     Ref<Body> m_connected;
     Vec2 m_anchor{0};
     std::optional<Vec2> m_connectedAnchor;  // none: where the anchor is when the joint is first made
@@ -55,11 +74,15 @@ public:
     const JointMotor& Motor() const { return m_motor; }
     void SetMotor(const JointMotor& motor);
     bool IsMotorOn() const { return m_isMotorOn; }
-    void SetMotorOn(bool isOn);
+    void SetMotorOn(bool isOn) { m_isMotorOn = isOn; }
 
     float Translation() const;  // metres; positive: the wheel is pushed up into the shell
 
 private:
+    b2Joint* Make(Body& own, Body& connected) override;
+    void Update(Body& own, Body& connected) override;
+    Vec2 DefaultConnectedAnchor(Body&, Body&) const override { return {0, 0}; }
+
     Suspension m_suspension;
     JointMotor m_motor;
     bool m_isMotorOn = false;
@@ -76,13 +99,17 @@ public:
     float UpperAngle() const { return m_upperAngle; }
     bool HasLimits() const { return m_hasLimits; }
     void SetLimits(float lower, float upper);  // and turns them on
-    void SetHasLimits(bool hasLimits);
+    void SetHasLimits(bool hasLimits) { m_hasLimits = hasLimits; }
     const JointMotor& Motor() const { return m_motor; }  // N m
     void SetMotor(const JointMotor& motor);
     bool IsMotorOn() const { return m_isMotorOn; }
-    void SetMotorOn(bool isOn);
+    void SetMotorOn(bool isOn) { m_isMotorOn = isOn; }
+    void CheckFields() const override;
 
 private:
+    b2Joint* Make(Body& own, Body& connected) override;
+    void Update(Body& own, Body& connected) override;
+
     bool m_hasLimits = false;
     float m_lowerAngle = 0, m_upperAngle = 0;
     JointMotor m_motor;
@@ -103,6 +130,9 @@ public:
     void SetDistance(float metres);
 
 private:
+    b2Joint* Make(Body& own, Body& connected) override;
+    void Update(Body& own, Body& connected) override;
+
     float m_frequency = 1;
     float m_dampingRatio = 0;
     float m_distance = 0;
@@ -116,8 +146,12 @@ class SliderJoint final : public Joint {
 public:
     float Translation() const;
     void SetLimits(float lower, float upper);  // and turns them on
+    void CheckFields() const override;
 
 private:
+    b2Joint* Make(Body& own, Body& connected) override;
+    void Update(Body& own, Body& connected) override;
+
     float m_angle = 0;  // of the line, in the connected body's frame: 90 is up
     bool m_hasLimits = false;
     float m_lowerTranslation = 0, m_upperTranslation = 0;

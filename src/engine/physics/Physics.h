@@ -10,6 +10,7 @@
 
 class Body;
 class Collider;
+class PhysicsWorld;
 class World;
 
 // What Component::OnContact hears: one a step for each pair of colliders that
@@ -53,13 +54,12 @@ public:
     std::optional<RayHit> RayCast(Vec2 from, Vec2 direction, float length, LayerMask layers = k_allLayers) const;
     std::vector<Collider*> FindInCircle(Vec2 centre, float radius, LayerMask layers = k_allLayers) const;
 
-    // Which layers meet. Everything meets everything until told otherwise.
+    // Which layers meet: at first as assets/data/layers.json says.
     bool DoLayersMeet(int a, int b) const;
     void SetLayersMeet(int a, int b, bool meet);
 
-    class Impl;  // for the files in this folder
-    Impl& GetImpl() { return *m_impl; }
+    PhysicsWorld& Inside() { return *m_world; }  // for the files in this folder
 
 private:
-    std::unique_ptr<Impl> m_impl;
+    std::unique_ptr<PhysicsWorld> m_world;
 };

@@ -1,23 +1,23 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
 
 #include "engine/base/Types.h"
 
-// 32 layers, by number and by name. Who meets whom is the physics' business,
-// who is drawn by which camera is the camera's.
+// 32 layers, by number and by name, read from assets/data/layers.json. Who is
+// drawn by which camera is the camera's business.
 constexpr int k_layerCount = 32;
 
-void SetLayerNames(std::array<std::string, k_layerCount> names);
-const std::string& LayerName(int layer);
-int LayerNumber(std::string_view name);  // -1 when there is none
+const std::string& LayerName(int layer);  // empty when it has none
+int LayerNumber(std::string_view name);   // -1 when there is none
 
 using LayerMask = uint32_t;
 constexpr LayerMask k_allLayers = ~LayerMask(0);
 constexpr LayerMask LayerBit(int layer) { return LayerMask(1) << layer; }
+
+LayerMask LayersMetBy(int layer);  // whose colliders its own ones touch
 
 // A field that names layers. In a template: "Player Near, Player Far"; "All"; empty for none.
 struct LayerSet {

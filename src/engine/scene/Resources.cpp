@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "engine/base/ContentError.h"
 
 namespace fs = std::filesystem;
 
@@ -51,6 +55,14 @@ void EachExtension(std::string_view extensions, const F& visit) {
 }
 
 }  // namespace
+
+std::string ReadText(const std::string& file) {
+    std::ifstream in(file, std::ios::binary);
+    if (!in) throw ContentError(file, 0, "can't be read");
+    std::ostringstream text;
+    text << in.rdbuf();
+    return text.str();
+}
 
 const std::string& AssetFolder() { return Index().folder; }
 

@@ -23,6 +23,7 @@ void SetAssetFolder(std::string folder);
 // The file's full path, empty when there is none. `extensions` are tried in order: ".png .jpg".
 std::string FindAssetFile(std::string_view name, std::string_view extensions);
 std::vector<std::string> AllAssetFiles(std::string_view extensions, std::string_view folder = {});  // sorted
+std::string ReadText(const std::string& file);  // whole; throws ContentError
 std::string AssetName(std::string_view file);  // "…/trucks/MicroTruck.xml" -> "MicroTruck"
 
 // Specialise for each class that is loaded from files:

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <fstream>
 #include <iterator>
 #include <map>
 #include <set>
@@ -17,14 +16,6 @@ namespace {
 std::map<std::string, TagBuilder, std::less<>>& Tags() {
     static std::map<std::string, TagBuilder, std::less<>> tags;
     return tags;
-}
-
-std::string ReadText(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    if (!in) throw ContentError(file, 0, "can't be read");
-    std::ostringstream text;
-    text << in.rdbuf();
-    return text.str();
 }
 
 std::vector<std::string> Words(const std::string& text) {

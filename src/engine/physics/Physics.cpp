@@ -1,0 +1,311 @@
+#include "engine/physics/Physics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include "engine/base/Guard.h"
+#include "engine/physics/inside/Overlap.h"
+#include "engine/physics/inside/PhysicsWorld.h"
+
+float FlatAngle(const Quat& rotation) {
+    return NearestTurn(2 * std::atan2(rotation.z, rotation.w) * k_degrees, 0);
+}
+
+Quat AboutZ(float degrees) {
+    const float half = 0.5f * degrees * k_radians;
+    return {std::cos(half), 0, 0, std::sin(half)};
+}
+
+float NearestTurn(float degrees, float to) { return degrees + 360 * std::round((to - degrees) / 360); }
+
+PhysicsWorld::PhysicsWorld(World& owner) : world(owner) {
+    for (int layer = 0; layer < k_layerCount; ++layer) meets[static_cast<size_t>(layer)] = LayersMetBy(layer);
+    solver.SetContactFilter(this);
+    solver.SetDestructionListener(this);
+    world.OnPhase(Phase::Scenes, 1000, [this] { EndInterpolation(); });
+    world.OnPhase(Phase::Step, 0, [this] { Step(); });
+    world.OnPhase(Phase::Pointer, -1000, [this] { Interpolate(); });
+}
+
+// --- A step
+
+void PhysicsWorld::Step() {
+    SortBodies();
+    if (areLinesUnjoined) JoinLines();
+    for (Joint* joint : joints) joint->Prepare();
+    if (areEffectorsStale) {
+        areEffectorsStale = false;
+        for (Effector* effector : effectors) effector->FindAreas();
+    }
+    for (Effector* effector : effectors) effector->Act();
+    for (Body* body : bodies) {
+        body->m_velocityBefore = body->Velocity();
+        body->m_poseBefore = body->Simulated();
+    }
+    solver.Step(k_stepSeconds, 8, 3);
+    m_steppedAt = world.Time().game;
+    CollectTouches();
+    SearchUnmovable();
+    Report();
+    PoseObjects();
+}
+
+void PhysicsWorld::SortBodies() {
+    if (!areBodiesUnsorted) return;
+    areBodiesUnsorted = false;
+    const auto rank = [](const Body* body) {
+        int depth = 0;
+        for (const Object* object = body->GetObject().Parent(); object; object = object->Parent()) ++depth;
+        return std::tuple(depth, body->InstanceId());
+    };
+    std::ranges::sort(bodies, {}, rank);
+}
+
+// Where one ground line goes on as another, each learns the other's next point:
+// wheels would trip over the loose ends.
+void PhysicsWorld::JoinLines() {
+    areLinesUnjoined = false;
+    struct Line {
+        int layer;
+        const b2Body* piece;
+        b2ChainShape* chain;
+        b2Vec2 Point(int index) const { return piece->GetWorldPoint(chain->m_vertices[index]); }
+    };
+    std::vector<Line> found;
+    for (EdgeCollider* line : lines) {
+        if (line->IsTrigger() || line->m_fixtures.empty()) continue;
+        auto* chain = static_cast<b2ChainShape*>(line->m_fixtures[0]->GetShape());
+        const b2Vec2* points = chain->m_vertices;
+        const int last = chain->m_count - 1;
+        chain->m_prevVertex = 2 * points[0] - points[1];
+        chain->m_nextVertex = 2 * points[last] - points[last - 1];
+        found.push_back({line->GetObject().Layer(), line->Piece(), chain});
+    }
+    constexpr float k_reach = 0.02f;  // metres; ends that far apart still meet
+    for (const Line& from : found) {
+        const int last = from.chain->m_count - 1;
+        for (const Line& to : found) {
+            if (from.chain == to.chain || from.layer != to.layer) continue;
+            if ((from.Point(last) - to.Point(0)).LengthSquared() > k_reach * k_reach) continue;
+            from.chain->m_nextVertex = from.piece->GetLocalPoint(to.Point(1));
+            to.chain->m_prevVertex = to.piece->GetLocalPoint(from.Point(last - 1));
+        }
+    }
+}
+
+bool PhysicsWorld::ShouldCollide(b2Fixture* a, b2Fixture* b) {
+    const int layer = ColliderOf(a)->GetObject().Layer();
+    return meets[static_cast<size_t>(layer)] & LayerBit(ColliderOf(b)->GetObject().Layer());
+}
+
+void PhysicsWorld::SayGoodbye(b2Joint* joint) { reinterpret_cast<Joint*>(joint->GetUserData().pointer)->m_joint = nullptr; }
+
+// --- Reports
+
+void PhysicsWorld::CollectTouches() {
+    m_touches.clear();
+    for (b2Contact* contact = solver.GetContactList(); contact; contact = contact->GetNext()) {
+        if (!contact->IsTouching()) continue;
+        AddTouch(contact->GetFixtureA(), contact->GetFixtureB(), *contact->GetManifold());
+    }
+}
+
+void PhysicsWorld::AddTouch(b2Fixture* fixtureA, b2Fixture* fixtureB, const b2Manifold& manifold) {
+    Collider* a = ColliderOf(fixtureA);
+    Collider* b = ColliderOf(fixtureB);
+    Touch touch{a, b, fixtureA->IsSensor() || fixtureB->IsSensor(), {0, 0}, {0, 0}};
+    if (!touch.isTrigger) {
+        if (manifold.pointCount == 0) return;
+        b2WorldManifold inWorld;
+        inWorld.Initialize(&manifold, fixtureA->GetBody()->GetTransform(), fixtureA->GetShape()->m_radius,
+                           fixtureB->GetBody()->GetTransform(), fixtureB->GetShape()->m_radius);
+        touch.point = FromB2(inWorld.points[0]);
+        touch.normal = FromB2(inWorld.normal);
+    }
+    if (a->InstanceId() > b->InstanceId()) {
+        std::swap(touch.a, touch.b);
+        touch.normal = -touch.normal;
+    }
+    m_touches.push_back(touch);
+}
+
+// Box2D makes no contact between two bodies of which neither is dynamic.
+void PhysicsWorld::SearchUnmovable() {
+    struct Search : b2QueryCallback {
+        PhysicsWorld& physics;
+        b2Fixture* own;
+        explicit Search(PhysicsWorld& in) : physics(in), own(nullptr) {}
+        bool ReportFixture(b2Fixture* other) override {
+            const b2Body* body = other->GetBody();
+            if (body->GetType() == b2_dynamicBody || body == own->GetBody()) return true;
+            if (!physics.ShouldCollide(own, other)) return true;
+            b2Fixture *a = own, *b = other;
+            b2Manifold manifold;
+            if (FindTouch(a, b, manifold)) physics.AddTouch(a, b, manifold);
+            return true;
+        }
+    } search(*this);
+    for (Collider* collider : searchers) {
+        for (b2Fixture* fixture : collider->m_fixtures) {
+            if (fixture->GetBody()->GetType() == b2_dynamicBody) continue;
+            search.own = fixture;
+            for (int child = 0; child < fixture->GetShape()->GetChildCount(); ++child) {
+                solver.QueryAABB(&search, fixture->GetAABB(child));
+            }
+        }
+    }
+}
+
+// In the order in which the colliders were made: the last report decides some of a truck's flags.
+void PhysicsWorld::Report() {
+    const auto pair = [](const Touch& touch) { return std::tuple(touch.a->InstanceId(), touch.b->InstanceId()); };
+    std::ranges::sort(m_touches, {}, pair);
+    for (size_t i = 0; i < m_touches.size(); ++i) {
+        const Touch touch = m_touches[i];
+        if (i > 0 && m_touches[i - 1].a == touch.a && m_touches[i - 1].b == touch.b) continue;  // of one ground line
+        Body* bodyA = touch.a->GetBody();
+        Body* bodyB = touch.b->GetBody();
+        if (touch.isTrigger) {
+            Deliver(*touch.a, *touch.b, nullptr);
+            Deliver(*touch.b, *touch.a, nullptr);
+            continue;
+        }
+        const Vec2 velocity =
+            (bodyB ? bodyB->m_velocityBefore : Vec2(0)) - (bodyA ? bodyA->m_velocityBefore : Vec2(0));
+        const Contact forA{*touch.a, *touch.b, bodyB, touch.point, -touch.normal, velocity};
+        const Contact forB{*touch.b, *touch.a, bodyA, touch.point, touch.normal, -velocity};
+        Deliver(*touch.a, *touch.b, &forA);
+        Deliver(*touch.b, *touch.a, &forB);
+    }
+}
+
+// The handler before may have ended any of these: five colliders of a truck touch a fuel can, one takes it.
+void PhysicsWorld::Deliver(Collider& own, Collider& other, const Contact* contact) {
+    m_receivers.clear();
+    const auto collect = [&](const Object& object) {
+        for (Component* component : object.Components()) {
+            const ComponentType& type = component->GetType();
+            if (contact ? type.hasContact : type.hasTrigger) m_receivers.push_back(component);
+        }
+    };
+    collect(own.GetObject());
+    const Body* body = own.GetBody();
+    if (body && &body->GetObject() != &own.GetObject()) collect(body->GetObject());
+
+    for (const Ref<Component>& receiver : m_receivers) {
+        if (!receiver || !receiver->IsRunning()) continue;
+        if (own.IsGone() || !own.IsRunning() || other.IsGone() || !other.IsRunning()) return;
+        Guarded(contact ? "OnContact" : "OnTrigger", receiver.Get(), [&] {
+            if (contact) receiver->OnContact(*contact);
+            else receiver->OnTrigger({own, other});
+        });
+    }
+}
+
+// --- Poses
+
+namespace {
+
+class Posing {
+public:
+    explicit Posing(bool& flag) : m_flag(flag) { m_flag = true; }
+    ~Posing() { m_flag = false; }
+
+private:
+    bool& m_flag;
+};
+
+}  // namespace
+
+void PhysicsWorld::PoseObjects() {
+    const Posing posing(isPosing);
+    for (Body* body : bodies) {
+        if (!body->IsRunning() || body->IsGone()) continue;
+        const Body::Pose pose = body->Simulated();
+        if (pose != body->m_shown || body->m_isShownStale) body->Show(pose);
+    }
+}
+
+// Frames come between steps: an interpolated body is drawn on its way from the
+// step before to the last one.
+void PhysicsWorld::Interpolate() {
+    const double since = world.Time().game - m_steppedAt;
+    const float share = std::clamp(static_cast<float>(since / World::k_step), 0.0f, 1.0f);
+    const Posing posing(isPosing);
+    for (Body* body : bodies) {
+        if (!body->IsRunning() || body->IsGone()) continue;
+        Body::Pose pose = body->Simulated();
+        if (body->m_isInterpolated) {
+            pose.position = body->m_poseBefore.position + share * (pose.position - body->m_poseBefore.position);
+            pose.angle = body->m_poseBefore.angle + share * (pose.angle - body->m_poseBefore.angle);
+        }
+        if (pose != body->m_shown || body->m_isShownStale) body->Show(pose);
+    }
+}
+
+void PhysicsWorld::EndInterpolation() { PoseObjects(); }
+
+// --- The service
+
+Physics::Physics(World& world) : m_world(std::make_unique<PhysicsWorld>(world)) {}
+Physics::~Physics() = default;
+
+Vec2 Physics::Gravity() const { return FromB2(m_world->solver.GetGravity()); }
+void Physics::SetGravity(Vec2 gravity) {
+    if (IsNumber(gravity)) m_world->solver.SetGravity(ToB2(gravity));
+}
+
+std::optional<RayHit> Physics::RayCast(Vec2 from, Vec2 direction, float length, LayerMask layers) const {
+    struct Nearest : b2RayCastCallback {
+        LayerMask layers;
+        float length;
+        std::optional<RayHit> hit;
+        float ReportFixture(b2Fixture* fixture, const b2Vec2& point, const b2Vec2& normal, float fraction) override {
+            Collider* collider = PhysicsWorld::ColliderOf(fixture);
+            if (fixture->IsSensor() || !(layers & LayerBit(collider->GetObject().Layer()))) return -1;
+            hit = RayHit{collider, FromB2(point), FromB2(normal), fraction * length};
+            return fraction;
+        }
+    } nearest;
+    nearest.layers = layers;
+    nearest.length = length;
+    const float size = std::hypot(direction.x, direction.y);
+    if (!IsNumber(from) || !IsNumber(direction) || !IsNumber(length) || size * length <= 0) return {};
+    m_world->solver.RayCast(&nearest, ToB2(from), ToB2(from + length / size * direction));
+    return nearest.hit;
+}
+
+std::vector<Collider*> Physics::FindInCircle(Vec2 centre, float radius, LayerMask layers) const {
+    struct Found : b2QueryCallback {
+        b2CircleShape circle;
+        LayerMask layers;
+        std::vector<Collider*> colliders;
+        bool ReportFixture(b2Fixture* fixture) override {
+            Collider* collider = PhysicsWorld::ColliderOf(fixture);
+            if (!(layers & LayerBit(collider->GetObject().Layer()))) return true;
+            if (std::ranges::find(colliders, collider) != colliders.end()) return true;
+            b2Transform still;
+            still.SetIdentity();
+            if (DoOverlap(circle, still, *fixture)) colliders.push_back(collider);
+            return true;
+        }
+    } found;
+    if (!IsNumber(centre) || !IsNumber(radius) || radius <= 0) return {};
+    found.circle.m_p = ToB2(centre);
+    found.circle.m_radius = radius;
+    found.layers = layers;
+    const b2Vec2 reach(radius, radius);
+    m_world->solver.QueryAABB(&found, {ToB2(centre) - reach, ToB2(centre) + reach});
+    std::ranges::sort(found.colliders, {}, [](const Collider* collider) { return collider->InstanceId(); });
+    return found.colliders;
+}
+
+bool Physics::DoLayersMeet(int a, int b) const { return m_world->meets[static_cast<size_t>(a)] & LayerBit(b); }
+
+void Physics::SetLayersMeet(int a, int b, bool meet) {
+    for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)}) {
+        LayerMask& mask = m_world->meets[static_cast<size_t>(one)];
+        mask = meet ? mask | LayerBit(other) : mask & ~LayerBit(other);
+    }
+}
