@@ -4,7 +4,6 @@
 Whatever has a pitch plays white keys: rewards C D E G A, so that they fit each other and the music in any order.
 """
 import multiprocessing
-import os
 import sys
 
 from kit import *
