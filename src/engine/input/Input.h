@@ -55,6 +55,10 @@ public:
     Input(const Input&) = delete;
     Input& operator=(const Input&) = delete;
 
+    // Window coordinates (y down) to the picture's pixels: `Window::ToScreen`.
+    // Without it, picture and window are taken for the same size.
+    void SetPointerMap(Vec2 (*toScreen)(Vec2 inWindow)) { m_toScreen = toScreen; }
+
     // --- Fingers and mouse
     const std::vector<Touch>& Touches() const { return m_touches; }  // an ended one stays for its last frame
     const Touch* FindTouch(int id) const;
@@ -142,6 +146,8 @@ private:
     void Poll();
     void Hear(const SDL_Event& event);  // in SdlEvents.cpp, as the next two
     void HearWindow(int event);
+    Vec2 ToScreen(uint32_t windowId, Vec2 inWindow) const;
+    Vec2 FingerToScreen(uint32_t windowId, Vec2 share) const;
     void OpenPads();
     void Pause(bool isPaused);
     void AskToQuit();
@@ -150,6 +156,7 @@ private:
     int FreeTouchId();
 
     World& m_world;
+    Vec2 (*m_toScreen)(Vec2) = nullptr;
     std::deque<Happening> m_queue;
 
     std::vector<Touch> m_touches;

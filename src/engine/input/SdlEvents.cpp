@@ -10,24 +10,6 @@
 
 namespace {
 
-// SDL counts window points from the top left; a high-density screen has several pixels a point.
-Vec2 ToPixels(SDL_Window* window, float x, float y) {
-    if (!window) return Vec2(0);
-    int width = 0, height = 0, pixelWidth = 0, pixelHeight = 0;
-    SDL_GetWindowSize(window, &width, &height);
-    SDL_GetWindowSizeInPixels(window, &pixelWidth, &pixelHeight);
-    if (width <= 0 || height <= 0) return Vec2(0);
-    return {x * static_cast<float>(pixelWidth) / static_cast<float>(width),
-            static_cast<float>(pixelHeight) - y * static_cast<float>(pixelHeight) / static_cast<float>(height)};
-}
-
-Vec2 FingerToPixels(const SDL_TouchFingerEvent& finger) {
-    SDL_Window* window = finger.windowID ? SDL_GetWindowFromID(finger.windowID) : SDL_GetMouseFocus();
-    int width = 0, height = 0;
-    if (window) SDL_GetWindowSize(window, &width, &height);
-    return ToPixels(window, finger.x * static_cast<float>(width), finger.y * static_cast<float>(height));
-}
-
 constexpr float k_halfPixel = 0.5f;  // a mouse points at the middle of a pixel
 
 int MouseButtonOf(uint8_t sdlButton) {
@@ -49,13 +31,26 @@ float StickWay(int16_t value) {
 
 }  // namespace
 
+Vec2 Input::ToScreen(uint32_t windowId, Vec2 inWindow) const {
+    if (m_toScreen) return m_toScreen(inWindow);
+    int width = 0, height = 0;
+    if (SDL_Window* window = SDL_GetWindowFromID(windowId)) SDL_GetWindowSize(window, &width, &height);
+    return {inWindow.x, static_cast<float>(height) - inWindow.y};
+}
+
+Vec2 Input::FingerToScreen(uint32_t windowId, Vec2 share) const {
+    int width = 0, height = 0;
+    if (SDL_Window* window = SDL_GetWindowFromID(windowId)) SDL_GetWindowSize(window, &width, &height);
+    return ToScreen(windowId, share * Vec2(width, height));
+}
+
 void Input::Hear(const SDL_Event& event) {
     switch (event.type) {
         case SDL_FINGERDOWN: {
             const int id = FreeTouchId();
             m_fingers.emplace_back(event.tfinger.fingerId, id);
             if (event.tfinger.pressure > 0 && event.tfinger.pressure < 1) m_hasTouchPressure = true;
-            m_queue.push_back({.kind = Kind::Touch, .id = id, .at = FingerToPixels(event.tfinger)});
+            m_queue.push_back({.kind = Kind::Touch, .id = id, .at = FingerToScreen(event.tfinger.windowID, {event.tfinger.x, event.tfinger.y})});
             break;
         }
         case SDL_FINGERMOTION:
@@ -65,7 +60,7 @@ void Input::Hear(const SDL_Event& event) {
             const bool isUp = event.type == SDL_FINGERUP;
             m_queue.push_back({.kind = isUp ? Kind::Lift : Kind::Move,
                                .id = finger->second,
-                               .at = FingerToPixels(event.tfinger),
+                               .at = FingerToScreen(event.tfinger.windowID, {event.tfinger.x, event.tfinger.y}),
                                .pressure = m_hasTouchPressure ? event.tfinger.pressure : 1});
             if (isUp) m_fingers.erase(finger);
             break;
@@ -73,8 +68,7 @@ void Input::Hear(const SDL_Event& event) {
         // A touch also comes as a mouse; we heard it already.
         case SDL_MOUSEMOTION:
             if (event.motion.which == SDL_TOUCH_MOUSEID) break;
-            MoveMouse(ToPixels(SDL_GetWindowFromID(event.motion.windowID), static_cast<float>(event.motion.x) + k_halfPixel,
-                               static_cast<float>(event.motion.y) + k_halfPixel));
+            MoveMouse(ToScreen(event.motion.windowID, Vec2(event.motion.x, event.motion.y) + k_halfPixel));
             break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:

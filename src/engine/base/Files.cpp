@@ -1,0 +1,60 @@
+#include "engine/base/Files.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
+#include "engine/base/Log.h"
+
+namespace {
+
+// 0, or the error's number.
+int WriteAll(const std::string& path, std::string_view content, mode_t mode) {
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode);
+    if (file < 0) return errno;
+    int error = 0;
+    while (!content.empty() && !error) {
+        const ssize_t written = write(file, content.data(), content.size());
+        if (written >= 0) content.remove_prefix(static_cast<size_t>(written));
+        else if (errno != EINTR) error = errno;
+    }
+    // Some disks notice only now that they are full.
+    if (close(file) != 0 && !error) error = errno;
+    return error;
+}
+
+}  // namespace
+
+std::optional<std::string> ReadFile(const std::string& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) {
+        if (errno != ENOENT) LogError("'" + path + "' can't be read: " + std::strerror(errno));
+        return std::nullopt;
+    }
+    std::string content;
+    char block[65536];
+    ssize_t count = 0;
+    while ((count = read(file, block, sizeof block)) > 0 || (count < 0 && errno == EINTR)) {
+        if (count > 0) content.append(block, static_cast<size_t>(count));
+    }
+    const int error = count < 0 ? errno : 0;
+    close(file);
+    if (!error) return content;
+    LogError("'" + path + "' can't be read: " + std::strerror(error));
+    return std::nullopt;
+}
+
+bool WriteFile(const std::string& path, std::string_view content, FileAccess access) {
+    std::error_code ignored;  // opening the file tells better what is wrong
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+    const std::string beside = path + ".new";
+    int error = WriteAll(beside, content, access == FileAccess::OwnerOnly ? 0600 : 0644);
+    if (!error && std::rename(beside.c_str(), path.c_str()) != 0) error = errno;
+    if (!error) return true;
+    std::filesystem::remove(beside, ignored);
+    LogError("'" + path + "' can't be written: " + std::strerror(error));
+    return false;
+}

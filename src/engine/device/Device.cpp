@@ -1,0 +1,130 @@
+#include "engine/device/Device.h"
+
+#include <SDL.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "engine/base/Guard.h"
+#include "engine/device/Ids.h"
+#include "engine/scene/World.h"
+
+namespace {
+
+bool HasDisplay() {
+    const char* driver = SDL_GetCurrentVideoDriver();
+    return driver && std::string_view(driver) != "offscreen" && std::string_view(driver) != "dummy";
+}
+
+// A machine can reach the world when it has a way out that isn't to itself.
+bool HasDefaultRoute() {
+    std::string line;
+    std::ifstream routes("/proc/net/route");
+    if (!routes) return true;  // another system: be hopeful
+    while (std::getline(routes, line)) {
+        if (line.find("\t00000000\t") != line.npos) return true;
+    }
+    std::ifstream newRoutes("/proc/net/ipv6_route");
+    while (std::getline(newRoutes, line)) {
+        if (line.starts_with(std::string(32, '0') + " 00 ") && !line.ends_with(" lo")) return true;
+    }
+    return false;
+}
+
+struct statvfs Storage() {
+    struct statvfs storage{};
+    const std::string& folder = TheHost().dataFolder;
+    if (statvfs(folder.c_str(), &storage) != 0) statvfs("/", &storage);
+    return storage;
+}
+
+constexpr double k_reachabilityLook = 1;  // s between two looks at the machine's routes
+
+}  // namespace
+
+Device::Device(World& world) : m_world(world) {
+    world.OnPhase(Phase::Scenes, 0, [this] { Update(); });
+}
+
+DeviceBridge& Device::Bridge() {
+    if (!m_bridge && HasDisplay()) m_bridge = std::make_unique<DesktopBridge>();
+    if (!m_bridge) m_bridge = std::make_unique<HeadlessBridge>();
+    return *m_bridge;
+}
+
+bool Device::ShowAlert(Alert alert, std::function<void(const std::string&)> onAnswer) {
+    if (m_alert) return false;
+    m_alert = std::move(alert);
+    m_onAnswer = std::move(onAnswer);
+    m_isAlertNew = true;
+    return true;
+}
+
+void Device::AnswerAlert(std::string button) {
+    if (m_alert) m_answer = std::move(button);
+}
+
+void Device::RequestReview(std::function<void(const std::string&)> onAnswer) {
+    Later([onAnswer = std::move(onAnswer)] { onAnswer(""); });
+}
+
+void Device::Update() {
+    const auto due = std::move(m_later);
+    m_later.clear();
+    for (const auto& action : due) Guarded("an answer of the device", nullptr, action);
+
+    if (m_isAlertNew) {
+        m_isAlertNew = false;
+        if (auto answer = Bridge().ShowAlert(*m_alert)) m_answer = std::move(answer);
+    }
+    if (!m_answer) return;
+    const std::string button = *std::exchange(m_answer, std::nullopt);
+    const auto onAnswer = std::move(m_onAnswer);
+    m_alert.reset();  // before the call, which may show the next
+    Guarded("the answer to an alert", nullptr, [&] { onAnswer(button); });
+}
+
+Reachability Device::GetReachability() {
+    if (m_setReachability) return *m_setReachability;
+    const double now = m_world.Time().real;
+    if (now >= m_nextLook) {
+        m_nextLook = now + k_reachabilityLook;
+        m_foundReachability = HasDefaultRoute() ? Reachability::Wifi : Reachability::None;
+    }
+    return m_foundReachability;
+}
+
+uint64_t Device::FreeMemory() const {
+    std::ifstream file("/proc/meminfo");
+    for (std::string name, unit; file >> name;) {
+        uint64_t kilobytes = 0;
+        file >> kilobytes;
+        std::getline(file, unit);
+        if (name == "MemAvailable:") return kilobytes * 1024;
+    }
+    return 0;
+}
+
+uint64_t Device::ProcessMemory() const {
+    uint64_t pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    return resident * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
+}
+
+uint64_t Device::FreeStorage() const {
+    const struct statvfs storage = Storage();
+    return storage.f_bavail * storage.f_frsize;
+}
+
+uint64_t Device::TotalStorage() const {
+    const struct statvfs storage = Storage();
+    return storage.f_blocks * storage.f_frsize;
+}
+
+std::string Device::AdvertisingId() const {
+    if (m_isTrackingLimited) return "00000000-0000-0000-0000-000000000000";
+    return KeptId(TheHost().phoneFolder + "/advertising-id");
+}
+
+std::string Device::AppSetId() const { return KeptId(TheHost().phoneFolder + "/app-set-id"); }

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/device/DeviceBridge.h"
+#include "engine/device/HostInfo.h"
+
+class World;
+
+ENUM(Reachability, None, Wifi, Carrier)
+
+// The phone around the game: `world.Service<Device>()`. What never changes
+// during a run stands in TheHost().
+class Device {
+public:
+    explicit Device(World& world);
+    Device(const Device&) = delete;
+    Device& operator=(const Device&) = delete;
+
+    // --- The system. A machine without a display gets the headless bridge.
+    DeviceBridge& Bridge();
+    void SetBridge(std::unique_ptr<DeviceBridge> bridge) { m_bridge = std::move(bridge); }
+
+    // One alert at a time: false while another waits for its answer. The answer
+    // is the pressed button's text, empty when it was dismissed, and never
+    // comes inside this call: whoever shows the alert again in the answer
+    // would go on for ever.
+    bool ShowAlert(Alert alert, std::function<void(const std::string& button)> onAnswer);
+    const Alert* PendingAlert() const { return m_alert ? &*m_alert : nullptr; }
+    void AnswerAlert(std::string button);  // for tests and the automation server
+
+    // The store's "rate this app": asked for, then shown. An empty error is success.
+    void RequestReview(std::function<void(const std::string& error)> onAnswer);
+
+    // Runs it in a later frame, on the main thread.
+    void Later(std::function<void()> action) { m_later.push_back(std::move(action)); }
+
+    // --- The network
+    Reachability GetReachability();
+    bool IsOnline() { return GetReachability() != Reachability::None; }
+    void SetReachability(std::optional<Reachability> reachability) { m_setReachability = reachability; }  // none: ask the machine
+
+    // --- Figures, in bytes; 0 when the machine doesn't tell
+    uint64_t FreeMemory() const;
+    uint64_t ProcessMemory() const;
+    uint64_t FreeStorage() const;
+    uint64_t TotalStorage() const;
+
+    // --- Ids, made once per install
+    std::string AdvertisingId() const;  // all zeros when the player limits tracking
+    std::string AppSetId() const;
+    bool m_isTrackingLimited = false;
+    bool m_areNotificationsAllowed = true;
+
+private:
+    void Update();
+
+    World& m_world;
+    std::unique_ptr<DeviceBridge> m_bridge;
+    std::optional<Alert> m_alert;
+    std::function<void(const std::string&)> m_onAnswer;
+    std::optional<std::string> m_answer;
+    bool m_isAlertNew = false;
+    std::vector<std::function<void()>> m_later;
+    std::optional<Reachability> m_setReachability;
+    Reachability m_foundReachability = Reachability::None;
+    double m_nextLook = 0;  // real s
+};
