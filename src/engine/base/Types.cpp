@@ -1,9 +1,13 @@
 #include "engine/base/Types.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 
 #include "engine/base/TextForms.h"
+
+#define MADE_HERE(...) template const Type& TypeOf<__VA_ARGS__>();
+EACH_COMMON_TYPE(MADE_HERE)
 
 namespace {
 
@@ -68,6 +72,33 @@ bool IsEmpty(const Type& type, const void* at) {
 }
 
 }  // namespace
+
+RecordType::RecordType() = default;
+RecordType::~RecordType() = default;
+
+void RecordFiller::Add(const char* name, const Type& (*type)(), std::ptrdiff_t offset) {
+    m_record.fields.push_back({name, type, offset, 0, {}});
+}
+
+void RecordFiller::Add(const char* name, const Type* argument, std::function<Value(void*, const Value&)> call) {
+    m_record.methods.push_back({name, argument, std::move(call)});
+}
+
+void RecordFiller::Add(const char* name, std::function<Value(const void*)> read) {
+    m_record.properties.push_back({name, std::move(read)});
+}
+
+void RecordFiller::AddMarks(std::initializer_list<FieldMark> marks) {
+    for (const FieldMark& mark : marks) {
+        Field* marked = nullptr;
+        for (Field& field : m_record.fields) {
+            if (field.name == mark.field) marked = &field;
+        }
+        assert(marked && "MARKS names a field that isn't in FIELDS");
+        marked->flags |= mark.flags;
+        marked->oldName = mark.oldName;
+    }
+}
 
 const Field* RecordType::FindField(std::string_view wanted) const {
     for (const Field& field : fields) {

@@ -154,6 +154,9 @@ struct RecordType {
     std::vector<Property> properties;
     std::shared_ptr<void> (*create)() = nullptr;  // null when it can't be made without arguments
 
+    RecordType();
+    ~RecordType();
+
     // By name as declared or without its m_, which is how templates write it; also by an old name.
     const Field* FindField(std::string_view name) const;
     const Method* FindMethod(std::string_view name) const;      // own ones first, then the base's
@@ -224,61 +227,74 @@ constexpr std::string_view TypeName() {
     return text.substr(start, end - start);
 }
 
-template <class Self>
-class RecordBuilder {
+// Fills a RecordType. What doesn't depend on the record is done in Types.cpp:
+// this code is made anew for every record.
+class RecordFiller {
 public:
-    explicit RecordBuilder(RecordType& record) : m_record(record) {}
+    explicit RecordFiller(RecordType& record) : m_record(record) {}
+    void StartOwnFields() { m_record.ownFrom = m_record.fields.size(); }
+    void AddMarks(std::initializer_list<FieldMark> marks);
+
+protected:
+    void Add(const char* name, const Type& (*type)(), std::ptrdiff_t offset);
+    void Add(const char* name, const Type* argument, std::function<Value(void*, const Value&)> call);
+    void Add(const char* name, std::function<Value(const void*)> read);
+
+    RecordType& m_record;
+};
+
+template <class Self>
+class RecordBuilder : public RecordFiller {
+public:
+    using RecordFiller::RecordFiller;
 
     template <class T, class Owner>
     void AddField(const char* name, T Owner::* member) {
         static_assert(sizeof(T Self::*) == sizeof(std::ptrdiff_t));
         T Self::* inSelf = member;
-        m_record.fields.push_back({name, &TypeOf<T>, std::bit_cast<std::ptrdiff_t>(inSelf), 0, {}});
+        Add(name, &TypeOf<T>, std::bit_cast<std::ptrdiff_t>(inSelf));
     }
     template <class Base>
     void SetBase() {
         m_record.base = &RecordTypeOf<Base>();
     }
-    void StartOwnFields() { m_record.ownFrom = m_record.fields.size(); }
-
     template <class R, class Owner>
     void AddMethod(const char* name, R (Owner::*method)()) {
-        m_record.methods.push_back({name, nullptr, [method](void* self, const Value&) -> Value {
-                                        return Call([&] { return (static_cast<Self*>(self)->*method)(); });
-                                    }});
+        Add(name, nullptr, [method](void* self, const Value&) {
+            return Call([&] { return (static_cast<Self*>(self)->*method)(); });
+        });
     }
     template <class R, class Owner>
     void AddMethod(const char* name, R (Owner::*method)() const) {
-        m_record.methods.push_back({name, nullptr, [method](void* self, const Value&) -> Value {
-                                        return Call([&] { return (static_cast<const Self*>(self)->*method)(); });
-                                    }});
+        Add(name, nullptr, [method](void* self, const Value&) {
+            return Call([&] { return (static_cast<const Self*>(self)->*method)(); });
+        });
     }
     template <class R, class Owner, class A>
     void AddMethod(const char* name, R (Owner::*method)(A)) {
-        using Argument = std::remove_cvref_t<A>;
-        m_record.methods.push_back({name, &TypeOf<Argument>(), [method](void* self, const Value& value) -> Value {
-                                        Argument argument{};
-                                        WriteValue(TypeOf<Argument>(), &argument, value);
-                                        return Call([&] { return (static_cast<Self*>(self)->*method)(argument); });
-                                    }});
+        AddMethodWith<A>(name, method);
+    }
+    template <class R, class Owner, class A>
+    void AddMethod(const char* name, R (Owner::*method)(A) const) {
+        AddMethodWith<A>(name, method);
     }
     template <class R, class Owner>
     void AddProperty(const char* name, R (Owner::*getter)() const) {
-        m_record.properties.push_back({name, [getter](const void* self) -> Value {
-                                           return Call([&] { return (static_cast<const Self*>(self)->*getter)(); });
-                                       }});
-    }
-    void AddMarks(std::initializer_list<FieldMark> marks) {
-        for (const FieldMark& mark : marks) {
-            for (Field& field : m_record.fields) {
-                if (field.name != mark.field) continue;
-                field.flags |= mark.flags;
-                field.oldName = mark.oldName;
-            }
-        }
+        Add(name, [getter](const void* self) {
+            return Call([&] { return (static_cast<const Self*>(self)->*getter)(); });
+        });
     }
 
 private:
+    template <class A, class M>
+    void AddMethodWith(const char* name, M method) {
+        using Argument = std::remove_cvref_t<A>;
+        Add(name, &TypeOf<Argument>(), [method](void* self, const Value& value) {
+            Argument argument{};
+            WriteValue(TypeOf<Argument>(), &argument, value);
+            return Call([&] { return (static_cast<Self*>(self)->*method)(argument); });
+        });
+    }
     template <class F>
     static Value Call(const F& call) {
         using R = std::remove_cvref_t<decltype(call())>;
@@ -292,8 +308,6 @@ private:
             return ReadValue(TypeOf<R>(), &result);
         }
     }
-
-    RecordType& m_record;
 };
 
 template <class T>
