@@ -7,7 +7,7 @@ import math, random, sys
 from palette import STAGES
 from svg import write
 
-LONG, ACROSS, DEEP, SCALE = 6, 12, 3, 85.3334           # metres, pixels a metre
+LONG, ACROSS, DEEP, SCALE = 6, 12, 3, 128           # metres, pixels a metre
 LANES, HALF = (-3.9, 3.9), 1.65
 
 # lane, verge, lip, soil, deep soil; what a surface keeps of the stage is None.
