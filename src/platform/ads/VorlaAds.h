@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/base/Enum.h"
+#include "foundation/Multicast.h"
+#include "foundation/VorlaSingleton.h"
+
+// Adverts. Without a network none is ever loaded.
+class VorlaAds : public VorlaSingleton<VorlaAds> {
+public:
+    MEMBER_ENUM(GDPRConsent, Unknown, NotNeeded, Pending, Given, NotGiven)
+    MEMBER_ENUM(ShowAdResult, Success = 0, ZoneNotSpecified = 10001, NoCachedAd, ZoneNotCorrect, ZoneNotHandled,
+                UnHandledAdType, AdProviderError, UnknownAdUnit, AdPlaybackInProgress)
+    struct ErrorDescription {
+        int ErrorCode = 0;
+        std::string ErrorName, NetworkName, NetworkPlacement, Placement, CreativeId, Description;
+    };
+    struct RevenueInfo {
+        double Revenue = 0;
+        std::string NetworkName, Placement, CountryCode;
+    };
+
+    Multicast<const std::string& /*reward*/, int /*quantity*/> IncentivePerformed;
+    Multicast<> AdClosed;
+    Multicast<ShowAdResult, const ErrorDescription&> ErrorOccured;
+    Multicast<const RevenueInfo&> RevenuePaid;
+
+    void Initialize(bool /*optOutOfPersonalizedAds*/, bool /*useDefaultImpl*/) {}
+    static void SetGDPRConsent(GDPRConsent) {}
+    static void ShowBanner(std::string_view /*placement*/) {}
+    static void HideBanner() {}
+};
+
+class VorlaBillboards : public VorlaSingleton<VorlaBillboards> {
+public:
+    Multicast<> ImpressionReceived, PlaybackComplete;
+    void Initialize(bool /*hasConsent*/) {}
+};

@@ -1,0 +1,3 @@
+#include "platform/backend/LoginManager.h"
+
+COMPONENT(Brakkon2LoginManager)
