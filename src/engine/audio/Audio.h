@@ -48,6 +48,6 @@ private:
     unsigned m_filter = 0;
     std::vector<float> m_heard;
     double m_owedSeconds = 0;  // of sound still owed to the clock, less than a sample
-    int m_cardsWhenLost = -1;    // -1: none was lost
+    int m_cardsWhenLost = -1;  // -1: none was lost
     bool m_isAsleep = false;
 };

@@ -45,8 +45,10 @@ void AudioSource::OnDisable() {
 void AudioSource::Play() {
     if (!m_audio || !m_clip) return;
     m_delay = -1;
-    if (!m_main.id) m_main = Start(m_clip, m_volume, m_loop);
-    else alSourcePlay(m_main.id);  // OpenAL resumes a paused source and restarts a playing one
+    if (!m_main.id)
+        m_main = Start(m_clip, m_volume, m_loop);
+    else
+        alSourcePlay(m_main.id);  // OpenAL resumes a paused source and restarts a playing one
 }
 
 void AudioSource::PlayDelayed(double seconds) {
@@ -84,7 +86,9 @@ void AudioSource::SetClip(std::shared_ptr<AudioClip> clip) {
     m_clip = std::move(clip);
 }
 
-void AudioSource::SetVolume(float volume) { m_volume = std::clamp(volume, 0.0f, 1.0f); }
+void AudioSource::SetVolume(float volume) {
+    m_volume = std::clamp(volume, 0.0f, 1.0f);
+}
 
 void AudioSource::SetLooping(bool isLooping) {
     m_loop = isLooping;
@@ -146,14 +150,22 @@ void AudioSource::Update(double realSeconds) {
         Send(m_main);
     }
     for (Voice& voice : m_oneShots) {
-        if (StateOf(voice.id) == AL_STOPPED) End(voice);
-        else Send(voice);
+        if (StateOf(voice.id) == AL_STOPPED)
+            End(voice);
+        else
+            Send(voice);
     }
     std::erase_if(m_oneShots, [](const Voice& voice) { return !voice.id; });
 }
 
-void AudioListener::OnEnable() { GetWorld().Service<Audio>().m_listeners.push_back(this); }
+void AudioListener::OnEnable() {
+    GetWorld().Service<Audio>().m_listeners.push_back(this);
+}
 
-void AudioListener::OnDisable() { std::erase(GetWorld().Service<Audio>().m_listeners, this); }
+void AudioListener::OnDisable() {
+    std::erase(GetWorld().Service<Audio>().m_listeners, this);
+}
 
-void AudioListener::OnPause(bool isPaused) { GetWorld().Service<Audio>().SetAsleep(isPaused); }
+void AudioListener::OnPause(bool isPaused) {
+    GetWorld().Service<Audio>().SetAsleep(isPaused);
+}

@@ -15,10 +15,10 @@ class Audio;
 //   <AudioSource clip="BoulderRoll" loop="true" volume="0" reach="40"/>
 class AudioSource : public Component {
 public:
-    void Play();                        // resumes after a pause, starts again when it plays already
-    void PlayDelayed(double seconds);   // of real time; it counts as playing from now on
+    void Play();                       // resumes after a pause, starts again when it plays already
+    void PlayDelayed(double seconds);  // of real time; it counts as playing from now on
     void PlayOneShot(const std::shared_ptr<AudioClip>& clip, float volume = 1);  // with the pitch and volume of now
-    void Pause();  // the clip; one-shots ring out
+    void Pause();                                                                // the clip; one-shots ring out
     void Stop();
     bool IsPlaying() const;  // one-shots count, a paused clip doesn't
 

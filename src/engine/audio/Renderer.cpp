@@ -17,8 +17,17 @@ AudioRenderer& AudioRenderer::Get() {
 
 AudioRenderer::AudioRenderer() {
     m_device = alcLoopbackOpenDeviceSOFT(nullptr);
-    const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT,
-                               ALC_FREQUENCY, k_rate, ALC_HRTF_SOFT, ALC_FALSE, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
+    const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT,
+                               ALC_STEREO_SOFT,
+                               ALC_FORMAT_TYPE_SOFT,
+                               ALC_FLOAT_SOFT,
+                               ALC_FREQUENCY,
+                               k_rate,
+                               ALC_HRTF_SOFT,
+                               ALC_FALSE,
+                               ALC_OUTPUT_LIMITER_SOFT,
+                               ALC_TRUE,
+                               0};
     m_context = alcCreateContext(m_device, settings);
     if (!alcMakeContextCurrent(m_context)) LogError("OpenAL can't mix; the game stays silent");
 }
@@ -30,7 +39,9 @@ AudioRenderer::~AudioRenderer() {
     alcCloseDevice(m_device);
 }
 
-void AudioRenderer::Render(float* samples, int frames) { alcRenderSamplesSOFT(m_device, samples, frames); }
+void AudioRenderer::Render(float* samples, int frames) {
+    alcRenderSamplesSOFT(m_device, samples, frames);
+}
 
 bool AudioRenderer::OpenCard() {
     CloseCard();
@@ -61,10 +72,14 @@ void AudioRenderer::CloseCard() {
     m_card = 0;
 }
 
-bool AudioRenderer::HasLostCard() const { return m_card && SDL_GetAudioDeviceStatus(m_card) == SDL_AUDIO_STOPPED; }
+bool AudioRenderer::HasLostCard() const {
+    return m_card && SDL_GetAudioDeviceStatus(m_card) == SDL_AUDIO_STOPPED;
+}
 
 void AudioRenderer::PauseCard(bool isPaused) {
     if (m_card) SDL_PauseAudioDevice(m_card, isPaused);
 }
 
-int AudioRenderer::CountCards() const { return SDL_WasInit(SDL_INIT_AUDIO) ? SDL_GetNumAudioDevices(0) : 0; }
+int AudioRenderer::CountCards() const {
+    return SDL_WasInit(SDL_INIT_AUDIO) ? SDL_GetNumAudioDevices(0) : 0;
+}

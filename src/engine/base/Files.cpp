@@ -18,8 +18,10 @@ int WriteAll(const std::string& path, std::string_view content, mode_t mode) {
     int error = 0;
     while (!content.empty() && !error) {
         const ssize_t written = write(file, content.data(), content.size());
-        if (written >= 0) content.remove_prefix(static_cast<size_t>(written));
-        else if (errno != EINTR) error = errno;
+        if (written >= 0)
+            content.remove_prefix(static_cast<size_t>(written));
+        else if (errno != EINTR)
+            error = errno;
     }
     // Some disks notice only now that they are full.
     if (close(file) != 0 && !error) error = errno;

@@ -33,7 +33,7 @@ bool HasDefaultRoute() {
 }
 
 struct statvfs Storage() {
-    struct statvfs storage{};
+    struct statvfs storage {};
     const std::string& folder = TheHost().dataFolder;
     if (statvfs(folder.c_str(), &storage) != 0) statvfs("/", &storage);
     return storage;
@@ -127,4 +127,6 @@ std::string Device::AdvertisingId() const {
     return KeptId(TheHost().phoneFolder + "/advertising-id");
 }
 
-std::string Device::AppSetId() const { return KeptId(TheHost().phoneFolder + "/app-set-id"); }
+std::string Device::AppSetId() const {
+    return KeptId(TheHost().phoneFolder + "/app-set-id");
+}

@@ -43,7 +43,9 @@ public:
     // --- The network
     Reachability GetReachability();
     bool IsOnline() { return GetReachability() != Reachability::None; }
-    void SetReachability(std::optional<Reachability> reachability) { m_setReachability = reachability; }  // none: ask the machine
+    void SetReachability(std::optional<Reachability> reachability) {
+        m_setReachability = reachability;
+    }  // none: ask the machine
 
     // --- Figures, in bytes; 0 when the machine doesn't tell
     uint64_t FreeMemory() const;

@@ -12,14 +12,17 @@ namespace {
 // Links come from servers too. What isn't a page, a mail or a shop could start any program.
 void Open(const std::string& url, std::initializer_list<std::string_view> schemes) {
     const bool isKnown = std::ranges::any_of(schemes, [&](std::string_view scheme) { return url.starts_with(scheme); });
-    if (!isKnown) LogWarning("Not opened, it is no page: " + url);
-    else if (SDL_OpenURL(url.c_str()) != 0) LogError("Nothing on this machine opens " + url + ": " + SDL_GetError());
+    if (!isKnown)
+        LogWarning("Not opened, it is no page: " + url);
+    else if (SDL_OpenURL(url.c_str()) != 0)
+        LogError("Nothing on this machine opens " + url + ": " + SDL_GetError());
 }
 
 std::string Escape(const std::string& text) {  // for a URL
     std::string escaped;
     for (const char c : text) {
-        if (std::isalnum(static_cast<unsigned char>(c)) || std::string_view("-_.~@").find(c) != std::string_view::npos) {
+        if (std::isalnum(static_cast<unsigned char>(c)) ||
+            std::string_view("-_.~@").find(c) != std::string_view::npos) {
             escaped += c;
         } else {
             constexpr std::string_view k_hex = "0123456789ABCDEF";
@@ -31,9 +34,13 @@ std::string Escape(const std::string& text) {  // for a URL
 
 }  // namespace
 
-void DesktopBridge::OpenLink(const std::string& url) { Open(url, {"https://", "http://", "mailto:", "market://"}); }
+void DesktopBridge::OpenLink(const std::string& url) {
+    Open(url, {"https://", "http://", "mailto:", "market://"});
+}
 
-void DesktopBridge::OpenWebView(const std::string& url) { Open(url, {"https://", "http://", "file://"}); }
+void DesktopBridge::OpenWebView(const std::string& url) {
+    Open(url, {"https://", "http://", "file://"});
+}
 
 void DesktopBridge::Share(const std::string& text, const std::string& file) {
     SDL_SetClipboardText((text.empty() || file.empty() ? text + file : text + "\n" + file).c_str());
@@ -52,9 +59,13 @@ std::optional<std::string> DesktopBridge::ShowAlert(const Alert& alert) {
         {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, k_positive, alert.positive.c_str()},
         {0, k_negative, alert.negative.c_str()},
     }};
-    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION,     SDL_GetKeyboardFocus(), alert.title.c_str(),
-                                 alert.message.c_str(),          alert.negative.empty() ? 1 : 2,
-                                 buttons.data(),                 nullptr};
+    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION,
+                                 SDL_GetKeyboardFocus(),
+                                 alert.title.c_str(),
+                                 alert.message.c_str(),
+                                 alert.negative.empty() ? 1 : 2,
+                                 buttons.data(),
+                                 nullptr};
     int pressed = 0;
     if (SDL_ShowMessageBox(&box, &pressed) != 0) {
         LogError("The alert '" + alert.title + "' can't be shown: " + SDL_GetError());

@@ -73,7 +73,7 @@ HostInfo AskMachine() {
     host.system = "Android OS 13 / API-33 (Desktop)";
     host.cpu = Processor();
     host.cores = static_cast<int>(std::max(1u, std::thread::hardware_concurrency()));
-    struct sysinfo memory{};
+    struct sysinfo memory {};
     if (sysinfo(&memory) == 0) host.memory = static_cast<int>((memory.totalram * memory.mem_unit) >> 20);
     ReadLocale(host);
     host.dataFolder = DataFolder();

@@ -20,9 +20,9 @@ struct HostInfo {
     std::string system;              // "Android OS 13 / API-33 (…)"
     std::string cpu;
     int cores = 1;
-    int memory = 0;                  // MB
+    int memory = 0;                          // MB
     std::string gpu, gpuMaker, graphicsApi;  // known once there is a window
-    int gpuMemory = 0;               // MB
+    int gpuMemory = 0;                       // MB
     int screenWidth = 1280, screenHeight = 720;
     float dpi = 320;
 

@@ -17,18 +17,18 @@ ENUM(TouchPhase, Began, Moved, Stationary, Ended, Canceled)
 
 // Places on the keyboard, named as a US keyboard prints them, so that W A S D
 // stay where the hand expects them. The numbers are those of USB and SDL.
-ENUM(Key, None = 0, A = 4, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
-     Digit1 = 30, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9, Digit0,
-     Return = 40, Escape, Backspace, Tab, Space, Minus, Equals, LeftBracket, RightBracket, Backslash,
-     Semicolon = 51, Apostrophe, Grave, Comma, Period, Slash, CapsLock,
-     F1 = 58, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12, PrintScreen, ScrollLock, PauseKey,
-     Insert = 73, Home, PageUp, Delete, End, PageDown, Right, Left, Down, Up,
-     LeftCtrl = 224, LeftShift, LeftAlt, LeftGui, RightCtrl, RightShift, RightAlt, RightGui)
+ENUM(Key, None = 0, A = 4, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z, Digit1 = 30,
+     Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9, Digit0, Return = 40, Escape, Backspace, Tab, Space,
+     Minus, Equals, LeftBracket, RightBracket, Backslash, Semicolon = 51, Apostrophe, Grave, Comma, Period, Slash,
+     CapsLock, F1 = 58, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12, PrintScreen, ScrollLock, PauseKey, Insert = 73,
+     Home, PageUp, Delete, End, PageDown, Right, Left, Down, Up, LeftCtrl = 224, LeftShift, LeftAlt, LeftGui, RightCtrl,
+     RightShift, RightAlt, RightGui)
 
 ENUM(MouseButton, Left, Right, Middle)
 
 // The buttons of a gamepad as an Xbox one labels them; A is "joystick button 0".
-ENUM(PadButton, A, B, X, Y, Back, Guide, Start, LeftStick, RightStick, LeftShoulder, RightShoulder, Up, Down, Left, Right)
+ENUM(PadButton, A, B, X, Y, Back, Guide, Start, LeftStick, RightStick, LeftShoulder, RightShoulder, Up, Down, Left,
+     Right)
 
 // Positions are pixels from the bottom left of the picture.
 struct Touch {

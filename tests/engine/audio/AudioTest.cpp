@@ -1,9 +1,8 @@
-#include "engine/audio/Audio.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
 
+#include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/scene/World.h"
 
@@ -147,8 +146,10 @@ TEST_F(AudioTest, TheMenuDullsTheWorldButNotTheInterface) {
         const float before = Decibels();
         m_audio.Mixer().TransitionTo(AudioSnapshot::Menu, 0.2);
         const float loss = before - Decibels(0.4);
-        if (group == AudioGroup::World) EXPECT_GT(loss, 30);
-        else EXPECT_NEAR(loss, 0, 0.5f);
+        if (group == AudioGroup::World)
+            EXPECT_GT(loss, 30);
+        else
+            EXPECT_NEAR(loss, 0, 0.5f);
     }
 }
 

@@ -1,5 +1,3 @@
-#include "engine/device/Device.h"
-
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -12,6 +10,7 @@
 #include "engine/base/Log.h"
 #include "engine/device/CloudStore.h"
 #include "engine/device/CredentialStore.h"
+#include "engine/device/Device.h"
 #include "engine/scene/World.h"
 
 using testing::ElementsAre;
@@ -115,7 +114,7 @@ TEST_F(DeviceTest, IdsAreMadeOnceAndHiddenFromTrackers) {
 TEST_F(DeviceTest, CredentialsAreForTheirOwnerOnly) {
     EXPECT_TRUE(CredentialStore::Set("AppleAuthToken", "secret"));
     EXPECT_EQ(CredentialStore::Get("AppleAuthToken"), "secret");
-    struct stat file{};
+    struct stat file {};
     stat((TheHost().phoneFolder + "/credentials.json").c_str(), &file);
     EXPECT_EQ(file.st_mode & 0777, 0600u);
     CredentialStore::Set("AppleAuthToken", "");

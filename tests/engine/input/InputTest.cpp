@@ -1,10 +1,9 @@
-#include "engine/input/Input.h"
-
 #include <SDL.h>
 #include <gmock/gmock.h>
 
 #include <csignal>
 
+#include "engine/input/Input.h"
 #include "engine/scene/World.h"
 
 using testing::ElementsAre;

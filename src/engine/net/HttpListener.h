@@ -1,0 +1,38 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+// Answers HTTP requests of programs on this very machine: the automation
+// server, and what tests need on the other end of a wire.
+class HttpListener {
+public:
+    struct Request {
+        std::string method, path;  // "/session", without what follows a "?"
+        std::string query, body;
+        std::function<std::string(const std::string& name)> header;
+    };
+    struct Response {
+        int status = 200;
+        std::string body = {};
+        std::string contentType = "application/json";
+    };
+    // Called on threads of the listener's own, several at a time; it may wait
+    // there for the main thread.
+    using Handler = std::function<Response(const Request&)>;
+
+    explicit HttpListener(Handler handler);
+    ~HttpListener();  // waits for requests that are being answered
+
+    // 0 takes any free port. False, with the reason in the log, when it can't.
+    bool Start(int port = 0);
+    void Stop();
+    int Port() const { return m_port; }
+
+private:
+    class Server;
+    Handler m_handler;
+    std::unique_ptr<Server> m_server;
+    int m_port = 0;
+};

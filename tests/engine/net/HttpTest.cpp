@@ -1,0 +1,166 @@
+#include <gmock/gmock.h>
+#include <httplib.h>
+#include <openssl/x509.h>
+
+#include <thread>
+
+#include "engine/net/Http.h"
+#include "engine/net/HttpListener.h"
+#include "engine/scene/World.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class HttpTest : public testing::Test {
+protected:
+    HttpTest() { EXPECT_TRUE(m_listener.Start()); }
+
+    // Steps frames until the answer is there. Each frame must stay short.
+    std::shared_ptr<HttpCall> Finish(std::shared_ptr<HttpCall> call) {
+        for (int i = 0; i < 5000 && !call->IsDone(); ++i) {
+            const auto before = std::chrono::steady_clock::now();
+            m_world.Frame(0.02);
+            m_longestFrame = std::max(m_longestFrame, std::chrono::steady_clock::now() - before);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        EXPECT_TRUE(call->IsDone());
+        return call;
+    }
+    std::shared_ptr<HttpCall> Fetch(HttpRequest request) {
+        if (!request.url.starts_with("http")) request.url = Address(m_listener.Port()) + request.url;
+        return Finish(m_http.Send(std::move(request)));
+    }
+    static std::string Address(int port) { return "http://127.0.0.1:" + std::to_string(port); }
+
+    // Echoes, but for a few paths.
+    HttpListener m_listener{[this](const HttpListener::Request& request) -> HttpListener::Response {
+        if (request.path == "/missing") return {.status = 404, .body = "not here"};
+        if (request.path == "/slow") std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        return {.body = request.method + " " + request.path + " " + request.query + " " +
+                        request.header("Authorization") + " " + request.header("Content-Type") + " " +
+                        request.header("X-Empty-Line") + " " + request.body};
+    }};
+    World m_world;
+    Http& m_http = m_world.Service<Http>();
+    std::chrono::steady_clock::duration m_longestFrame{};
+};
+
+TEST_F(HttpTest, AGetIsAnsweredWithHeadersAndAStatusLine) {
+    const auto call = Fetch({.url = "/time?zone=utc", .user = "app", .password = "secret"});
+    EXPECT_EQ(call->Status(), 200);
+    EXPECT_EQ(call->Error(), "");
+    EXPECT_THAT(call->Body(), HasSubstr("GET /time zone=utc Basic YXBwOnNlY3JldA=="));
+    EXPECT_EQ(call->Headers().At("STATUS"), "HTTP/1.1 200 OK");
+    EXPECT_EQ(call->Headers().At("Content-Type"), "application/json");
+}
+
+TEST_F(HttpTest, ABodyIsPostedAndAnAnswerIsUnpackedWhoeverAskedForGzip) {
+    const HttpBody json = JsonBody(ValueMap{{"coins", 5}});
+    const auto call = Fetch({.url = "/save",
+                             .headers = {{"Content-Type", json.contentType}, {"Accept-Encoding", "gzip"}},
+                             .body = json.bytes});
+    EXPECT_THAT(call->Body(),
+                testing::AllOf(HasSubstr("POST /save"), HasSubstr("application/json"), HasSubstr("{\"coins\":5}")));
+    EXPECT_EQ(call->Header("content-encoding"), "gzip");
+}
+
+TEST_F(HttpTest, AnErrorStatusIsAnErrorText) {
+    const auto call = Fetch({.url = "/missing"});
+    EXPECT_EQ(call->Status(), 404);
+    EXPECT_EQ(call->Error(), "HTTP/1.1 404 Not Found");
+    EXPECT_EQ(call->Body(), "not here");
+}
+
+TEST_F(HttpTest, ADeadHostIsAnErrorAndNoFrameWaitsForIt) {
+    const int port = m_listener.Port();
+    m_listener.Stop();
+    const auto call = Fetch({.url = Address(port)});
+    EXPECT_EQ(call->Status(), 0);
+    EXPECT_THAT(call->Error(), HasSubstr("connect"));
+    EXPECT_LT(m_longestFrame, std::chrono::milliseconds(100));
+}
+
+TEST_F(HttpTest, ASilentHostTimesOutOnTheGamesRealClock) {
+    const auto call = m_http.Send({.url = Address(m_listener.Port()) + "/slow", .timeout = 1});
+    m_world.SetTimeScale(0);
+    for (int i = 0; i < 9; ++i) m_world.Frame(0.1);
+    EXPECT_FALSE(call->IsDone());
+    m_world.Frame(0.2);
+    EXPECT_TRUE(call->IsDone());
+    EXPECT_EQ(call->Error(), "Request timeout");
+}
+
+TEST_F(HttpTest, AHeaderCantSmuggleInAnother) {
+    const auto call = Fetch({.url = "/", .headers = {{"X-Name", "a\r\nX-Empty-Line: yes"}}});
+    EXPECT_THAT(call->Body(), testing::Not(HasSubstr("yes")));
+}
+
+TEST_F(HttpTest, WebPagesCantReachTheListener) {
+    EXPECT_EQ(Fetch({.url = "/", .headers = {{"Origin", "https://example.org"}}})->Status(), 403);
+    EXPECT_EQ(Fetch({.url = "/", .headers = {{"Host", "example.org"}}})->Status(), 403);
+    EXPECT_EQ(Fetch({.url = "/", .headers = {{"Host", "localhost:80"}}})->Status(), 200);
+}
+
+TEST_F(HttpTest, AnUnknownCertificateIsRefused) {
+    EVP_PKEY* key = EVP_EC_gen("P-256");
+    X509* certificate = X509_new();
+    ASN1_INTEGER_set(X509_get_serialNumber(certificate), 1);
+    X509_gmtime_adj(X509_getm_notBefore(certificate), 0);
+    X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
+    X509_set_pubkey(certificate, key);
+    X509_NAME_add_entry_by_txt(X509_get_subject_name(certificate), "CN", MBSTRING_ASC,
+                               reinterpret_cast<const unsigned char*>("127.0.0.1"), -1, -1, 0);
+    X509_set_issuer_name(certificate, X509_get_subject_name(certificate));
+    X509_sign(certificate, key, EVP_sha256());
+    httplib::SSLServer server(certificate, key);
+    server.Get(
+        "/", [](const httplib::Request&, httplib::Response& response) { response.set_content("hello", "text/plain"); });
+    const int port = server.bind_to_any_port("127.0.0.1");
+    std::thread thread([&] { server.listen_after_bind(); });
+    while (!server.is_running()) std::this_thread::yield();
+
+    const auto call = Fetch({.url = "https://127.0.0.1:" + std::to_string(port)});
+    EXPECT_EQ(call->Status(), 0);
+    EXPECT_THAT(call->Error(), HasSubstr("certificate"));
+
+    server.stop();
+    thread.join();
+    X509_free(certificate);
+    EVP_PKEY_free(key);
+}
+
+TEST_F(HttpTest, AMadeUpAnswerComesAFrameLater) {
+    m_http.AnswerAll([](const HttpRequest& request) { return Http::Answer{.status = 500, .body = request.url}; });
+    const auto call = m_http.Send({.url = "https://example.org/api"});
+    EXPECT_FALSE(call->IsDone());
+    m_world.Frame(0.02);
+    EXPECT_EQ(call->Error(), "HTTP/1.1 500 Internal Server Error");
+    EXPECT_EQ(call->Body(), "https://example.org/api");
+}
+
+TEST(Http, ACallIsAbortedWhenReleasedAndMayOutliveItsWorld) {
+    std::shared_ptr<HttpCall> late;
+    {
+        World world;
+        world.Service<Http>().Send({.url = "http://127.0.0.1:9"});
+        world.Frame(0.02);
+        late = world.Service<Http>().Send({.url = "http://127.0.0.1:9"});
+    }
+    EXPECT_FALSE(late->IsDone());
+}
+
+TEST(HttpBody, AFormHoldsItsFieldsAndFiles) {
+    const HttpBody body =
+        MultipartBody({{"hash", "2F-A0"}}, {{"file", "a\"b", std::string("\0\r\nmonster-trucks-form", 22)}});
+    const std::string boundary = body.contentType.substr(body.contentType.find('=') + 1);
+    EXPECT_EQ(body.bytes, "--" + boundary + "\r\nContent-Disposition: form-data; name=\"hash\"\r\n\r\n2F-A0\r\n--" +
+                              boundary +
+                              "\r\nContent-Disposition: form-data; name=\"file\"; filename=\"a%22b\"\r\n"
+                              "Content-Type: application/octet-stream\r\n\r\n" +
+                              std::string("\0\r\nmonster-trucks-form", 22) + "\r\n--" + boundary + "--\r\n");
+    EXPECT_GT(boundary.size(), std::string("monster-trucks-form").size());
+    EXPECT_EQ(FormBody({{"a b", "1&2"}, {"c", "ü"}}).bytes, "a%20b=1%262&c=%C3%BC");
+}
+
+}  // namespace
