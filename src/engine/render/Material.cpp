@@ -2,8 +2,12 @@
 
 #include <algorithm>
 #include <atomic>
+#include <fstream>
+#include <sstream>
 
+#include "engine/base/Json.h"
 #include "engine/render/Shader.h"
+#include "engine/render/Texture.h"
 
 namespace {
 
@@ -77,6 +81,26 @@ std::shared_ptr<Texture> Material::GetTexture(Name name) const {
 bool Material::HasProperty(Name name) const { return m_values.Find(name) || m_shader->Reads(name); }
 
 int Material::Queue() const { return m_queue.value_or(m_shader->Queue()); }
+
+std::shared_ptr<Material> ResourceKind<Material>::Load(const std::string& file) {
+    std::ostringstream text;
+    text << std::ifstream(file).rdbuf();
+    const Value content = ParseContentJson(text.str(), file);
+    if (!content.Map() || !content["shader"].IsText()) throw ContentError(file, 0, "needs a shader");
+    auto material = std::make_shared<Material>(*content["shader"].Text());
+    material->SetName(AssetName(file));
+    for (const auto& [key, value] : *content.Map()) {
+        if (key == "shader") continue;
+        if (key == "queue") material->SetQueue(value.AsInt());
+        else if (value.GetKind() == Value::Kind::Bool) material->SetKeyword(key, value.AsBool());
+        else if (value.IsNumber()) material->SetFloat(key, value.AsFloat());
+        else if (value.IsList()) material->SetVector(key, Vec4(value[0].AsFloat(), value[1].AsFloat(), value[2].AsFloat(), value[3].AsFloat()));
+        else if (value.IsText() && value.Text()->starts_with('#')) material->SetColour(key, TextForm<Colour>::Parse(*value.Text()));
+        else if (value.IsText()) material->SetTexture(key, LoadResource<Texture>(*value.Text()));
+        else throw ContentError(file, 0, "'" + key + "' is nothing that a shader reads");
+    }
+    return material;
+}
 
 void Globals::Set(Name name, ShaderValue value) { g_globals.Set(name, std::move(value)); }
 const ShaderValue* Globals::Find(Name name) { return g_globals.Find(name); }

@@ -8,6 +8,7 @@
 
 #include "engine/base/Maths.h"
 #include "engine/render/Name.h"
+#include "engine/scene/Resources.h"
 
 class Shader;
 class Texture;
@@ -68,6 +69,14 @@ private:
     std::shared_ptr<Shader> m_shader;
     ShaderValues m_values;
     std::optional<int> m_queue;
+};
+
+// A material file is JSON: { "shader": "Toy", "queue": 2000, "_Color": "#FFE9C2",
+// "_Shine": 0.4, "_Size": [1, 2, 0, 0], "_MainTex": "SandTop" }. true and false are keywords.
+template <>
+struct ResourceKind<Material> {
+    static constexpr std::string_view k_extensions = ".material";
+    static std::shared_ptr<Material> Load(const std::string& file);
 };
 
 // Values that every shader can read.

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "engine/render/Material.h"
-#include "engine/render/Mesh.h"
+#include "engine/render/Model.h"
 #include "engine/scene/Component.h"
 
 class Camera;
@@ -24,7 +24,7 @@ public:
     void OnEnable() override;
     void OnDisable() override;
 
-    FIELDS_AFTER(Component, m_sortingOrder)
+    FIELDS_AFTER(Component, m_material, m_sortingOrder)
 
 protected:
     friend class Graphics;
@@ -46,7 +46,7 @@ public:
     void SetMesh(std::shared_ptr<Mesh> mesh) { m_mesh = std::move(mesh); }
     Bounds WorldBounds() const override;
 
-    FIELDS_AFTER(Renderer)
+    FIELDS_AFTER(Renderer, m_mesh)
 
 protected:
     const Mesh* MeshFor(const Camera&) override { return m_mesh.get(); }
