@@ -2,15 +2,15 @@
 // mirrors the sky as far as the paint shines, and lamps that glow.
 #include "Light"
 
-vec3 Toy(vec3 paint, float shine, float sunlight, out float rim) {
+vec3 Toy(vec3 paint, float shine, vec3 sunlight, out float rim) {
     vec3 n = normalize(vNormal), eye = normalize(uEye.xyz - vPlace);
     float facing = 1.0 - max(dot(n, eye), 0.0);
     rim = facing * facing * facing;
-    float sun = max(dot(n, uSunDirection[0].xyz), 0.0) * sunlight;
+    vec3 sun = max(dot(n, uSunDirection[0].xyz), 0.0) * sunlight;
     vec3 colour = mix(paint * Ambient(n), uHorizon.rgb, rim * shine * 0.7);
     colour += paint * (uSun[0].rgb * sun + OtherSuns(n));
     float glint = max(dot(n, normalize(eye + uSunDirection[0].xyz)), 0.0);
-    glint *= glint; glint *= glint; glint *= glint; glint *= glint;  // to the 32nd
-    colour += shine * 0.25 * sun * glint * glint;
+    glint *= glint; glint *= glint; glint *= glint; glint *= glint; glint *= glint;  // to the 32nd
+    colour += shine * 0.25 * sun * glint;
     return colour + paint * clamp(shine * 10.0 - 9.0, 0.0, 1.0);
 }

@@ -7,5 +7,5 @@ RenderType = Opaque   Queue = 2000
 uniform vec4 _Color;
 void main() {
     float rim;
-    oColour = Solid(Toy(vPaint.rgb * _Color.rgb, vPaint.a, 1.0, rim));
+    oColour = Solid(Toy(vPaint.rgb * FromScreen(_Color.rgb), vPaint.a, vec3(1.0), rim));
 }

@@ -29,7 +29,7 @@ struct CameraHooks {
 class Camera : public Component {
 public:
     float m_depth = 0;  // lower ones draw first
-    LayerMask m_layers = k_allLayers;
+    LayerSet m_layers;
     CameraClear m_clear = CameraClear::Sky;
     Colour m_background{0, 0, 0, 0};
     bool m_isOrthographic = false;

@@ -146,9 +146,8 @@ void Device::Upload(Texture& texture) {
     const GLenum kind = texture.m_isCubemap ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D;
     const bool isNew = texture.m_id == 0;
     if (isNew) glGenTextures(1, &texture.m_id);
-    glActiveTexture(GL_TEXTURE0);
+    glActiveTexture(GL_TEXTURE0 + k_units);  // a unit of its own: the others may be set up for a draw already
     glBindTexture(kind, texture.m_id);
-    g_state.textures[0] = texture.m_id;
 
     const int side = texture.m_height;
     if (texture.m_isTarget) {
@@ -249,6 +248,8 @@ void Device::Show(int x, int y, int width, int height) {
                       isSameSize ? GL_NEAREST : GL_LINEAR);
     g_place = {};
 }
+
+void Device::Finish() { glFinish(); }
 
 bool Device::HasHalfFloatTargets() {
     static const bool has = [] {

@@ -70,6 +70,7 @@ public:
     static void Return(const Place& place);
     static void Show(int x, int y, int width, int height);  // the screen's picture, in the window
     static bool HasHalfFloatTargets();
+    static void Finish();  // waits until everything asked for is drawn
     static void Clear(const Colour* colour, bool hasDepth);
     static std::vector<Colour32> Read(const Texture& texture, int mipLevel);
 

@@ -184,7 +184,7 @@ void Graphics::Choose(Camera& camera, const Mat4& toClip, const Shader* replacem
     run.solid.clear();
     run.clear.clear();
     for (Renderer* renderer : m_renderers) {
-        if (!(camera.m_layers & LayerBit(renderer->GetObject().Layer())) || !renderer->m_material) continue;
+        if (!camera.m_layers.Has(renderer->GetObject().Layer()) || !renderer->m_material) continue;
         const Bounds bounds = renderer->WorldBounds();
         if (frustum.Misses(bounds)) continue;
         const Material& material = *renderer->m_material;
