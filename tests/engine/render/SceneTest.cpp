@@ -16,7 +16,7 @@ TEST(Scene, ATruckOnTheBeach) {
     Beach beach(world);
     const Picture picture = Picture::OfFrame(world, "beach");
 
-    const Vec3 sky = picture.At(0.02f, 0.97f), sea = picture.At(0.42f, 0.55f), sand = picture.At(0.62f, 0.36f), truck = picture.At(0.43f, 0.45f);
+    const Vec3 sky = picture.At(0.02f, 0.97f), sea = picture.At(0.55f, 0.6f), sand = picture.At(0.62f, 0.36f), truck = picture.At(0.437f, 0.488f);
     EXPECT_GT(sky.b, sky.r + 60) << "the sky is blue";
     EXPECT_GT(sea.g, sea.r + 80) << "the sea is teal";
     EXPECT_GT(sand.r, sand.b + 60) << "the sand is yellow";
