@@ -181,6 +181,12 @@ void Collider::ShapeChanged() {
     if (m_body) m_body->Weigh();
 }
 
+void Collider::CheckFields() const {
+    if (!IsNumber(m_offset)) throw TypeError("has an offset that is no number");
+    if (!IsNumber(m_friction) || m_friction < 0) throw TypeError("needs a friction of 0 or more");
+    if (!IsNumber(m_bounciness) || m_bounciness < 0) throw TypeError("needs a bounciness of 0 or more");
+}
+
 b2Body* Collider::Piece() const { return m_body ? m_body->m_body : m_ground; }
 Body* Collider::GetBody() const { return m_body && !m_body->IsGone() ? m_body : nullptr; }
 
@@ -264,7 +270,9 @@ void Collider::SetMaterial(std::shared_ptr<PhysicsMaterial> material) {
     for (b2ContactEdge* edge = Piece()->GetContactList(); edge; edge = edge->next) {
         edge->contact->ResetFriction();
         edge->contact->ResetRestitution();
+        edge->other->SetAwake(true);
     }
+    Piece()->SetAwake(true);
 }
 
 // --- Kinds
@@ -285,6 +293,7 @@ void PolygonCollider::AddShapes(ColliderShapes& to) const {
 }
 
 void PolygonCollider::CheckFields() const {
+    Collider::CheckFields();
     if (const std::string fault = OutlineFault(m_points); !fault.empty()) throw TypeError(fault);
 }
 
@@ -297,6 +306,7 @@ void CircleCollider::SetRadius(float radius) {
 void CircleCollider::AddShapes(ColliderShapes& to) const { to.AddCircle(Offset(), m_radius); }
 
 void CircleCollider::CheckFields() const {
+    Collider::CheckFields();
     if (!IsNumber(m_radius) || m_radius <= 0) throw TypeError("needs a radius above 0");
 }
 
@@ -317,7 +327,10 @@ void BoxCollider::AddShapes(ColliderShapes& to) const {
     to.AddPolygon({middle - half, middle + Vec2(half.x, -half.y), middle + half, middle + Vec2(-half.x, half.y)});
 }
 
-void BoxCollider::CheckFields() const { CheckSize(m_size); }
+void BoxCollider::CheckFields() const {
+    Collider::CheckFields();
+    CheckSize(m_size);
+}
 
 void CapsuleCollider::SetSize(Vec2 size) {
     if (!IsNumber(size) || size == m_size) return;
@@ -337,7 +350,10 @@ void CapsuleCollider::AddShapes(ColliderShapes& to) const {
     to.AddPolygon(outline);
 }
 
-void CapsuleCollider::CheckFields() const { CheckSize(m_size); }
+void CapsuleCollider::CheckFields() const {
+    Collider::CheckFields();
+    CheckSize(m_size);
+}
 
 void EdgeCollider::OnEnable() {
     Collider::OnEnable();
@@ -367,6 +383,7 @@ void EdgeCollider::AddShapes(ColliderShapes& to) const {
 }
 
 void EdgeCollider::CheckFields() const {
+    Collider::CheckFields();
     if (m_points.size() < 2) throw TypeError("needs two points or more");
     if (!std::ranges::all_of(m_points, [](Vec2 point) { return IsNumber(point); })) throw TypeError("has a point that is no number");
 }

@@ -64,6 +64,7 @@ public:
     void OnMoved() override;
     void OnParentChanged() override;
     void OnLayerChanged() override;
+    void CheckFields() const override;
 
 protected:
     virtual void AddShapes(ColliderShapes& to) const = 0;

@@ -61,6 +61,7 @@ Spring SpringOf(float mass, float frequency, float dampingRatio) {
     return {mass * omega * omega, 2 * mass * dampingRatio * omega};
 }
 
+bool IsLoose(const Body& body) { return body.GetKind() == Body::Kind::Dynamic; }
 bool IsUsable(float value) { return IsNumber(value) && value >= 0; }
 
 }  // namespace
@@ -80,6 +81,8 @@ void Joint::Prepare() {
     Body* own = Find<Body>();
     Body* connected = m_connected.Get();
     if (!own || !connected || own == connected || !own->m_body || !connected->m_body) return Drop();
+    // Between two frozen bodies, a spring of Box2D's divides by zero and both are nowhere.
+    if (!IsLoose(*own) && !IsLoose(*connected)) return Drop();
     if (!m_connectedAnchor) m_connectedAnchor = DefaultConnectedAnchor(*own, *connected);
     if (!m_joint) {
         m_joint = Make(*own, *connected);
@@ -240,7 +243,7 @@ void SpringJoint::Update(Body& own, Body& connected) {
     PutAnchors(joint, ConnectedAnchor(), Anchor());
     const float length = std::max(m_distance, b2_linearSlop);
     if (joint.GetLength() != length) joint.SetLength(length);  // which forgets the force
-    const auto looseMass = [](const Body& body) { return body.GetKind() == Body::Kind::Dynamic ? body.Mass() : 0; };
+    const auto looseMass = [](const Body& body) { return IsLoose(body) ? body.Mass() : 0; };
     const float a = looseMass(own), b = looseMass(connected);
     const Spring spring = SpringOf(a > 0 && b > 0 ? a * b / (a + b) : a + b, m_frequency, m_dampingRatio);
     joint.SetStiffness(spring.stiffness);
