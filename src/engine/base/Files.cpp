@@ -1,6 +1,7 @@
 #include "engine/base/Files.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -15,7 +16,7 @@ namespace {
 int WriteAll(const std::string& path, std::string_view content, mode_t mode) {
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode);
     if (file < 0) return errno;
-    int error = 0;
+    int error = fchmod(file, mode) == 0 ? 0 : errno;  // one left over from a crash may be readable by everybody
     while (!content.empty() && !error) {
         const ssize_t written = write(file, content.data(), content.size());
         if (written >= 0)

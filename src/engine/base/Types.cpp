@@ -21,13 +21,20 @@ auto FindByName(const List& list, std::string_view name) -> decltype(list.data()
 
 const char* KindOf(const Value& value) {
     switch (value.GetKind()) {
-        case Value::Kind::None: return "nothing";
-        case Value::Kind::Bool: return "true or false";
-        case Value::Kind::Text: return "a text";
-        case Value::Kind::List: return "a list";
-        case Value::Kind::Map: return "a record";
-        case Value::Kind::DateTime: return "a date";
-        default: return value.IsNumber() ? "a number" : "something else";
+        case Value::Kind::None:
+            return "nothing";
+        case Value::Kind::Bool:
+            return "true or false";
+        case Value::Kind::Text:
+            return "a text";
+        case Value::Kind::List:
+            return "a list";
+        case Value::Kind::Map:
+            return "a record";
+        case Value::Kind::DateTime:
+            return "a date";
+        default:
+            return value.IsNumber() ? "a number" : "something else";
     }
 }
 
@@ -48,7 +55,9 @@ void Within(const std::string& where, const F& work) {
     }
 }
 
-std::string Index(size_t i) { return '[' + std::to_string(i) + ']'; }
+std::string Index(size_t i) {
+    return '[' + std::to_string(i) + ']';
+}
 
 std::string_view Trim(std::string_view text) {
     const size_t first = text.find_first_not_of(" \t\r\n");
@@ -64,10 +73,14 @@ bool SplitsAtCommas(const Type& list) {
 
 bool IsEmpty(const Type& type, const void* at) {
     switch (type.kind) {
-        case Type::Kind::Plain: return type.format(at).empty();
-        case Type::Kind::Ref: return type.target(at) == nullptr;
-        case Type::Kind::Record: return false;
-        default: return type.count(at) == 0;
+        case Type::Kind::Plain:
+            return type.format(at).empty();
+        case Type::Kind::Ref:
+            return type.target(at) == nullptr;
+        case Type::Kind::Record:
+            return false;
+        default:
+            return type.count(at) == 0;
     }
 }
 
@@ -126,7 +139,8 @@ const Property* RecordType::FindProperty(std::string_view wanted) const {
 Value ReadValue(const Type& type, const void* at) {
     void* mutableAt = const_cast<void*>(at);  // `item` only looks here
     switch (type.kind) {
-        case Type::Kind::Plain: return type.read(at);
+        case Type::Kind::Plain:
+            return type.read(at);
         case Type::Kind::List: {
             ValueList list(type.count(at));
             for (size_t i = 0; i < list.size(); ++i) list[i] = ReadValue(type.element(), type.item(mutableAt, i));
@@ -142,7 +156,8 @@ Value ReadValue(const Type& type, const void* at) {
         case Type::Kind::Optional:
         case Type::Kind::Shared:
             return type.count(at) ? ReadValue(type.element(), type.item(mutableAt, 0)) : Value();
-        case Type::Kind::Ref: return Value(Ref<Tracked>(type.target(at)));
+        case Type::Kind::Ref:
+            return Value(Ref<Tracked>(type.target(at)));
         case Type::Kind::Record: {
             ValueMap map;
             const RecordType& record = type.record();
@@ -160,8 +175,11 @@ Value ReadValue(const Type& type, const void* at) {
 
 void WriteValue(const Type& type, void* at, const Value& value) {
     switch (type.kind) {
-        case Type::Kind::Plain: type.write(at, value); return;
+        case Type::Kind::Plain:
+            type.write(at, value);
+            return;
         case Type::Kind::List: {
+            if (value.IsNone()) return;  // keeps what the constructor made
             const ValueList* list = value.List();
             if (!list) Refuse("a list", value);
             type.resize(at, list->size());
@@ -171,7 +189,7 @@ void WriteValue(const Type& type, void* at, const Value& value) {
             return;
         }
         case Type::Kind::Map: {
-            if (value.IsNone()) return;  // keeps what the constructor made
+            if (value.IsNone()) return;
             const ValueMap* map = value.Map();
             if (!map) Refuse("a record", value);
             type.resize(at, 0);
@@ -224,7 +242,9 @@ std::string FormatValue(const Type& type, const void* at) {
 
 void ParseValue(const Type& type, void* at, std::string_view text) {
     switch (type.kind) {
-        case Type::Kind::Plain: type.parse(at, text); return;
+        case Type::Kind::Plain:
+            type.parse(at, text);
+            return;
         case Type::Kind::Optional:
             type.resize(at, text.empty() ? 0 : 1);
             if (!text.empty()) ParseValue(type.element(), type.item(at, 0), text);
@@ -243,7 +263,8 @@ void ParseValue(const Type& type, void* at, std::string_view text) {
             }
             return;
         }
-        default: throw TypeError("can't be read from a text");
+        default:
+            throw TypeError("can't be read from a text");
     }
 }
 
@@ -251,9 +272,12 @@ void RefuseUnknownKeys(const Type& type, const Value& value) {
     if (value.IsNone()) return;
     switch (type.kind) {
         case Type::Kind::Plain:
-        case Type::Kind::Ref: return;
+        case Type::Kind::Ref:
+            return;
         case Type::Kind::Optional:
-        case Type::Kind::Shared: RefuseUnknownKeys(type.element(), value); return;
+        case Type::Kind::Shared:
+            RefuseUnknownKeys(type.element(), value);
+            return;
         case Type::Kind::List:
             for (size_t i = 0; i < value.Size(); ++i) {
                 Within(Index(i), [&] { RefuseUnknownKeys(type.element(), value[i]); });
@@ -299,7 +323,9 @@ void CopyValue(const Type& type, void* to, const void* from) {
 
 void EachRef(const Type& type, void* at, const std::function<void(const Type&, void*)>& visit) {
     switch (type.kind) {
-        case Type::Kind::Ref: visit(type, at); return;
+        case Type::Kind::Ref:
+            visit(type, at);
+            return;
         case Type::Kind::List:
         case Type::Kind::Map:
         case Type::Kind::Optional:
@@ -310,7 +336,8 @@ void EachRef(const Type& type, void* at, const std::function<void(const Type&, v
             for (const Field& field : type.record().fields) EachRef(field.type(), field.In(at), visit);
             return;
         case Type::Kind::Plain:
-        case Type::Kind::Shared: return;  // a shared record belongs to no single tree
+        case Type::Kind::Shared:
+            return;  // a shared record belongs to no single tree
     }
 }
 

@@ -1,23 +1,29 @@
 #include "platform/core/AppSettings.h"
 
-#include <filesystem>
-#include <fstream>
-#include <sstream>
-
+#include "engine/base/Files.h"
 #include "engine/base/Json.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Resources.h"
 
-const AppSettings& AppSettings::Get() {
-    static const AppSettings settings = [] {
-        AppSettings read;
-        for (const char* name : {"settings.json", "settings.local.json"}) {
-            std::ifstream file(AssetFolder() + "/data/" + name);
-            if (!file) continue;
-            std::stringstream text;
-            text << file.rdbuf();
-            ReadContentJson(TypeOf<AppSettings>(), &read, text.str(), name);
+namespace {
+
+struct ReadSettings {
+    AppSettings settings;
+    explicit ReadSettings(World&) {
+        for (const std::string name : {"/data/settings.json", "/data/settings.local.json"}) {
+            const auto text = ReadFile(AssetFolder() + name);
+            if (!text) continue;
+            try {
+                ReadContentJson(TypeOf<AppSettings>(), &settings, *text, name);
+            } catch (const std::exception& error) {
+                LogError(error.what());
+            }
         }
-        return read;
-    }();
-    return settings;
+    }
+};
+
+}  // namespace
+
+const AppSettings& AppSettings::Get() {
+    return World::Current().Service<ReadSettings>().settings;
 }

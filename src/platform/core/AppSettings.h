@@ -8,17 +8,13 @@
 // else's business. Read from assets/data/settings.json, then from
 // settings.local.json beside it, which stays out of the repository: tokens go there.
 struct AppSettings {
-    std::string m_productName;
-    std::string m_bundleIdentifier;
-    std::string m_bundleVersion;
     std::string m_logHost;   // empty: nothing is sent
     std::string m_logToken;  // of the log service, a secret
     std::string m_sharedServiceUrl;
     std::string m_storePage;
     std::string m_inviteLink;
     std::string m_prefsCheckText;  // 8 characters; changing it makes every preference file unreadable
-    FIELDS(m_productName, m_bundleIdentifier, m_bundleVersion, m_logHost, m_logToken, m_sharedServiceUrl, m_storePage,
-           m_inviteLink, m_prefsCheckText)
+    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_storePage, m_inviteLink, m_prefsCheckText)
 
     static const AppSettings& Get();
 };

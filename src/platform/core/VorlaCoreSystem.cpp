@@ -1,0 +1,60 @@
+// The core's face to the phone: dialogs, the network and small services.
+#include "engine/device/Device.h"
+#include "engine/scene/Resources.h"
+#include "platform/core/VorlaCore.h"
+
+void VorlaCore::ShowSystemDialog(const std::string& sTitle, const std::string& sMessage, const std::string& sTrueButton,
+                                 const std::string& sFalseButton, std::function<void(bool)> completionHandler) {
+    if (g_state->g_dialogCompletionHandler) return;
+    // The phone puts its positive button where ours for "no" belongs.
+    const Alert alert = sFalseButton.empty() ? Alert{sTitle, sMessage, sTrueButton}
+                                             : Alert{sTitle, sMessage, sFalseButton, sTrueButton};
+    const bool isShown =
+        World::Current().Service<Device>().ShowAlert(alert, [sTrueButton](const std::string& sButtonName) {
+            // Cleared before the call, which may show the next dialog.
+            const auto complete = std::exchange(g_state->g_dialogCompletionHandler, nullptr);
+            complete(sTrueButton.empty() || sButtonName == sTrueButton);
+        });
+    if (isShown) g_state->g_dialogCompletionHandler = std::move(completionHandler);
+}
+
+bool VorlaCore::IsInternetAvailable() {
+    return World::Current().Service<Device>().IsOnline();
+}
+
+ConnectionType VorlaCore::GetConnectionType() {
+    constexpr int k_mobile = 0, k_wifi = 1, k_lte = 13;
+    switch (World::Current().Service<Device>().GetReachability()) {
+        case Reachability::None:
+            return ConnectionType::None;
+        case Reachability::Wifi:
+            return ConnectionTypeOf(k_wifi, 0);
+        case Reachability::Carrier:
+            return ConnectionTypeOf(k_mobile, k_lte);  // all that a desktop knows of it
+    }
+    return ConnectionType::Unknown;
+}
+
+ConnectionType VorlaCore::ConnectionTypeOf(int networkType, int networkSubtype) {
+    if (networkType == 1) return ConnectionType::Wifi;
+    static constexpr int k_generations[] = {2, 2, 3, 2, 3, 3, 2, 3, 3, 3, 2, 3, 4, 3, 3};  // of subtypes 1 to 15
+    if (networkType != 0 || networkSubtype < 1 || networkSubtype > 15) return ConnectionType::Unknown;
+    return static_cast<ConnectionType>(k_generations[networkSubtype - 1]);  // Mobile2G is 2, and so on
+}
+
+void VorlaCore::ShowWebPage(std::string sUrl, const std::string& sOfflineUrl) {
+    if (!sOfflineUrl.empty() && !IsInternetAvailable()) sUrl = "file://" + AssetFolder() + "/" + sOfflineUrl;
+    World::Current().Service<Device>().Bridge().OpenWebView(sUrl);
+}
+
+void VorlaCore::ShareFile(const std::string& filePath, const std::string& subject) {
+    World::Current().Service<Device>().Bridge().Share(subject, filePath);
+}
+
+bool VorlaCore::IsAppInstalledOnDevice(const std::string&) {
+    return false;
+}  // a desktop has no phone apps
+
+void VorlaCore::GlobalBroadcastMessage(const std::string& sMethodName, const Value& parameter) {
+    World::Current().Send(sMethodName, parameter);
+}

@@ -1,0 +1,276 @@
+#include "platform/save/VorlaSaveManager.h"
+
+#include <filesystem>
+
+#include "engine/base/Files.h"
+#include "engine/base/Guard.h"
+#include "engine/base/Json.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/logging/VorlaLoggingController.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* k_cloudKey = "dat";
+
+std::string SaveFile(const std::string& folder, const std::string& name) {
+    return folder + "/" + name + ".dat";
+}
+std::string TemporaryFile(const std::string& folder, const std::string& name) {
+    return folder + "/" + name + "_temp.dat";
+}
+
+bool HasContent(const std::string& path) {
+    std::error_code none;
+    return fs::is_regular_file(path, none) && fs::file_size(path, none) > 0;
+}
+
+// The twin takes the place of a save file that is gone or empty: the last save
+// was cut off before the two were swapped. Gives what went wrong.
+std::optional<std::string> Recover(const std::string& saveFile, const std::string& temporary) {
+    if (HasContent(saveFile) || !HasContent(temporary)) return std::nullopt;
+    std::error_code error;
+    fs::rename(temporary, saveFile, error);
+    if (!error) return std::nullopt;
+    return "VorlaSave: Exception clearing corrupted save or restoring temp save to location " + saveFile + ": " +
+           error.message();
+}
+
+}  // namespace
+
+// --- Life
+
+void VorlaSaveManager::Init() {
+    State& state = *g_state;
+    state.instance = this;
+    state.rootType = &RootType();
+    state.table = CacheTypeData(RootType().record());
+    state.currentMap = {};
+    state.syncingMap = {};
+    state.localName.clear();
+    state.isBackgroundRunning = false;
+    state.localSavePath = VorlaCore::GetPictureStorageDirectory();
+}
+
+void VorlaSaveManager::OnPause(bool isPaused) {
+    if (isPaused) SaveLocal();
+}
+
+void VorlaSaveManager::OnDestroy() {
+    if (m_loader.joinable()) m_loader.join();
+    SaveLocal();
+}
+
+void VorlaSaveManager::ExecuteOnMainThread(std::function<void()> action) {
+    const std::lock_guard lock(m_mutex);
+    m_actions.push_back(std::move(action));
+}
+
+void VorlaSaveManager::OnFrame() {
+    std::vector<std::function<void()>> processing;
+    {
+        const std::lock_guard lock(m_mutex);
+        processing.swap(m_actions);
+    }
+    for (const auto& action : processing) Guarded("VorlaSaveManager", this, action);
+}
+
+// --- The record as text
+
+VorlaSaveManager::Record VorlaSaveManager::FromJson(const std::string& text) const {
+    Record record = NewRoot();
+    const Value value = ParseJson(text);
+    if (!value.IsMap()) throw std::runtime_error("it is no JSON object");
+    WriteValue(RootType(), record.get(), value);
+    return record;
+}
+
+std::string VorlaSaveManager::CurrentAsJson() {
+    return ToJson(ReadValue(*g_state->rootType, g_state->current.get()));
+}
+
+// --- Loading
+
+bool VorlaSaveManager::LoadSave(const std::string& name) {
+    State& state = *g_state;
+    const VorlaSaveManager& manager = *Instance();
+    state.localName = name;
+
+    Record cloud, local;
+    try {
+        auto* profile = VorlaPlayerPrefs::CloudPrefsInstance();
+        const std::string text = profile ? profile->GetString(k_cloudKey, "") : "";
+        if (!text.empty()) cloud = manager.FromJson(text);
+    } catch (const std::exception& error) {
+        LogError(std::string("No Cloud Save Data found! ") + error.what());
+    }
+
+    const std::string saveFile = SaveFile(state.localSavePath, name);
+    if (const auto error = Recover(saveFile, TemporaryFile(state.localSavePath, name))) {
+        VorlaLoggingController::LogError(*error);
+    }
+    try {
+        const auto text = ReadFile(saveFile);
+        if (text && !text->empty()) local = manager.FromJson(*text);
+        if (!text) LogError("No Local Save Data found!");
+    } catch (const std::exception& error) {
+        LogError(std::string("No Local Save Data found! ") + error.what());
+    }
+
+    if (local && cloud)
+        state.current = local->_version > cloud->_version ? local : cloud;
+    else if (local || cloud)
+        state.current = local ? local : cloud;
+    else
+        state.current = manager.NewRoot();
+    return true;
+}
+
+bool VorlaSaveManager::LoadCloudCopy() {
+    State& state = *g_state;
+    auto* profile = VorlaPlayerPrefs::CloudPrefsInstance();
+    const std::string text = profile ? profile->GetString(k_cloudKey, "") : "";
+    try {
+        if (!text.empty()) {
+            state.current = Instance()->FromJson(text);
+            return true;
+        }
+    } catch (const std::exception& error) {
+        LogError(std::string("The cloud's copy of the save can't be read: ") + error.what());
+    }
+    if (!state.current) state.current = Instance()->NewRoot();
+    return false;
+}
+
+void VorlaSaveManager::ResetLocal(const std::string& name, bool loadFromCloudCopy) {
+    if (loadFromCloudCopy && LoadCloudCopy()) return;
+    if (!loadFromCloudCopy) g_state->current = Instance()->NewRoot();
+    g_state->localName = name;
+}
+
+// --- Saving
+
+void VorlaSaveManager::StampDevice() {
+    const std::string id = VorlaCore::VendorIdentifier();
+    if (g_state->current->_deviceId != id) g_state->current->_deviceId = id;
+}
+
+void VorlaSaveManager::SaveLocal(const std::string& name) {
+    State& state = *g_state;
+    if (!state.current) return;
+    if (!name.empty()) state.localName = name;
+    ++state.current->_version;
+    state.current->PreSave();
+    StampDevice();
+    SerializeToDictionary(state.currentMap, *state.current, *state.table);
+    WriteSaveFiles();
+    SaveCloudCopy();
+}
+
+void VorlaSaveManager::WriteSaveFiles() {
+    const State& state = *g_state;
+    if (state.serializer != SerializerType::Json) return;
+    // The twin itself appears whole or not at all, so it is safe to swap in, now or at the next start.
+    const std::string temporary = TemporaryFile(state.localSavePath, state.localName);
+    const std::string saveFile = SaveFile(state.localSavePath, state.localName);
+    if (!WriteFile(temporary, CurrentAsJson())) return;  // the log says why
+    std::error_code error;
+    fs::rename(temporary, saveFile, error);
+    if (!error) return;
+    VorlaLoggingController::LogError("VorlaSave: Exception deleting or swapping temp save file " + temporary +
+                                     " and final save file " + saveFile + ": " + error.message());
+}
+
+void VorlaSaveManager::SaveCloudCopy() {
+    auto* profile = VorlaPlayerPrefs::CloudPrefsInstance();
+    if (!g_state->current || !profile) return;
+    profile->SetString(k_cloudKey, CurrentAsJson());
+    profile->Sync();
+}
+
+void VorlaSaveManager::SaveLocalAsync(const std::string& name) {
+    State& state = *g_state;
+    if (state.isBackgroundRunning || !state.current) return;
+    if (!name.empty()) state.localName = name;
+    state.current->PreSave();
+    SerializeToDictionary(state.currentMap, *state.current, *state.table);
+}
+
+void VorlaSaveManager::SaveServer() {
+    State& state = *g_state;
+    if (!state.current) return;
+    StampDevice();
+    state.syncingMap = {};
+    SerializeToDictionary(state.syncingMap, *state.current, *state.table);
+    SaveCloudCopy();
+}
+
+// --- The local file alone
+
+bool VorlaSaveManager::HasSave(const std::string& name) {
+    std::error_code none;
+    return fs::is_regular_file(SaveFile(g_state->localSavePath, name), none);
+}
+
+VorlaSaveManager::LocalRead VorlaSaveManager::ReadLocal(const std::string& folder, const std::string& name,
+                                                        Record current) const {
+    LocalRead read;
+    const std::string saveFile = SaveFile(folder, name);
+    if (const auto error = Recover(saveFile, TemporaryFile(folder, name))) read.errors.push_back(*error);
+    const auto text = ReadFile(saveFile);
+    if (!text) return read;
+    try {
+        read.record = FromJson(*text);
+        return read;
+    } catch (const std::exception&) {
+        // Older versions wrote the dictionary form into the second line.
+    }
+    try {
+        const size_t second = text->find('\n');
+        const Value map =
+            ParseJson(second == text->npos ? "" : text->substr(second + 1, text->find('\n', second + 1) - second - 1));
+        if (!map.IsMap()) throw std::runtime_error("it is no JSON object");
+        if (!current) current = NewRoot();
+        DeserializeFromDictionary(*map.Map(), *current, *CacheTypeData(RootType().record()));
+        read.map = *map.Map();
+        read.record = current;
+    } catch (const std::exception& error) {
+        read.errors.push_back("VorlaSave: exception loading local save '" + name + "': " + error.what());
+    }
+    return read;
+}
+
+bool VorlaSaveManager::TakeOver(LocalRead read, const std::string& name) {
+    for (const std::string& error : read.errors) VorlaLoggingController::LogError(error);
+    if (!read.record) return false;
+    State& state = *g_state;
+    state.current = read.record;
+    if (read.map) state.currentMap = *read.map;
+    state.current->PostLoad();
+    state.localName = name;
+    return true;
+}
+
+bool VorlaSaveManager::LoadLocal(const std::string& name) {
+    VorlaSaveManager& manager = *Instance();
+    return manager.TakeOver(manager.ReadLocal(g_state->localSavePath, name, g_state->current), name);
+}
+
+bool VorlaSaveManager::LoadLocalAsync(const std::string& name) {
+    State& state = *g_state;
+    if (state.current || state.isBackgroundRunning) return false;
+    state.isBackgroundRunning = true;
+    VorlaSaveManager& manager = *Instance();
+    if (manager.m_loader.joinable()) manager.m_loader.join();
+    manager.m_loader = std::thread([&manager, name, folder = state.localSavePath] {
+        auto read = std::make_shared<LocalRead>(manager.ReadLocal(folder, name, nullptr));
+        manager.ExecuteOnMainThread([&manager, name, read] {
+            const bool succeeded = manager.TakeOver(std::move(*read), name);
+            g_state->isBackgroundRunning = false;
+            g_state->asyncLoadComplete(succeeded);
+        });
+    });
+    return true;
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
+#include <utility>
+#include <vector>
+
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/device/HostInfo.h"
+
+// A phone fresh from the shop: an empty data folder and an id that never
+// changes, so that files have known bytes. Hears the log and keeps it quiet.
+class TestPhone {
+public:
+    TestPhone() : m_folder(testing::TempDir() + "phone" + std::to_string(getpid())), m_before(TheHost()) {
+        std::filesystem::remove_all(m_folder);
+        std::filesystem::create_directories(m_folder);
+        TheHost().dataFolder = m_folder;
+        TheHost().phoneFolder = m_folder + "/phone";
+        TheHost().androidId = "0123456789abcdef";
+        SetLogConsole(false);
+    }
+    ~TestPhone() {
+        TheHost() = m_before;
+        std::filesystem::remove_all(m_folder);
+        SetLogConsole(true);
+    }
+
+    std::string File(const std::string& name) const { return m_folder + "/" + name; }
+    std::string Read(const std::string& name) const { return ReadFile(File(name)).value_or("(no file)"); }
+    void Write(const std::string& name, std::string_view content) const { WriteFile(File(name), content); }
+    bool Has(const std::string& name) const { return std::filesystem::exists(File(name)); }
+
+    std::vector<std::string> Logged() { return std::exchange(m_logged, {}); }  // since the last call
+
+private:
+    std::string m_folder;
+    HostInfo m_before;
+    std::vector<std::string> m_logged;
+    LogListener m_listener{[this](const LogLine& line) { m_logged.push_back(line.text); }};
+};
+
+// A disk with room for files of that many bytes, for as long as this lives.
+class SmallDisk {
+public:
+    explicit SmallDisk(rlim_t bytes) {
+        getrlimit(RLIMIT_FSIZE, &m_before);
+        m_handler = std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit{bytes, m_before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~SmallDisk() {
+        setrlimit(RLIMIT_FSIZE, &m_before);
+        std::signal(SIGXFSZ, m_handler);
+    }
+
+private:
+    rlimit m_before{};
+    void (*m_handler)(int);
+};
+
+// Runs `work` in a process of its own and kills that in the middle of it.
+template <class F>
+void KillDuring(int microseconds, const F& work) {
+    const pid_t child = fork();
+    if (child == 0) {
+        work();
+        _exit(0);
+    }
+    usleep(static_cast<useconds_t>(microseconds));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+}

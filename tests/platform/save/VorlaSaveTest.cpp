@@ -1,0 +1,260 @@
+#include <gmock/gmock.h>
+
+#include "engine/base/Json.h"
+#include "platform/TestPhone.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/VorlaSaveManager.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+ENUM(Truck, Micro, Tank, None = 2147483647)
+
+struct Garage : VorlaSave {
+    int32_t m_lifts = 1;
+    std::map<Truck, int32_t> m_levels;
+    FIELDS_AFTER(VorlaSave, m_lifts, m_levels)
+};
+
+struct Progress : VorlaSaveRoot {
+    std::map<int32_t, std::string> m_stages;
+    Truck m_truck = Truck::Micro;
+    std::optional<std::string> m_offer;
+    DateTime m_expiry = DateTime::From({.year = 2030});
+    std::vector<int32_t> m_medals{1};
+    Garage m_garage;
+    int32_t m_oldScore = 0;
+    int32_t m_filler = 0;
+    int m_preSaves = 0, m_postLoads = 0;
+    FIELDS_AFTER(VorlaSaveRoot, m_stages, m_truck, m_offer, m_expiry, m_medals, m_garage, m_oldScore, m_filler)
+    MARKS({"m_filler", FieldMark::NonSerialized}, {"m_oldScore", FieldMark::Deleted},
+          {"m_truck", FieldMark::None, "m_vehicle"})
+
+    void PreSave() override { ++m_preSaves; }
+    void PostLoad() override { ++m_postLoads; }
+    static bool ConflictCheck(Progress& local, const Progress& server) { return local._version != server._version; }
+};
+
+class ProgressManager : public VorlaSaveManagerOf<Progress> {};
+
+class CloudSave : public Component, public VorlaPlayerPrefs::ICloudPrefsProvider {
+public:
+    std::string m_text;
+    int m_syncs = 0;
+    bool IsAvailable() const override { return true; }
+    bool IsSignedIn() const override { return true; }
+    bool IsValidKey(const std::string&) const override { return true; }
+    bool HasKey(const std::string&) const override { return false; }
+    void SetInt(const std::string&, int32_t) override {}
+    void SetBool(const std::string&, bool) override {}
+    void SetFloat(const std::string&, float) override {}
+    void SetString(const std::string& key, const std::string& value) override {
+        if (key == "dat") m_text = value;
+    }
+    int32_t GetInt(const std::string&, int32_t def) override { return def; }
+    bool GetBool(const std::string&, bool def) override { return def; }
+    float GetFloat(const std::string&, float def) override { return def; }
+    std::string GetString(const std::string&, const std::string&) override { return m_text; }
+    void Delete(const std::string&) override {}
+    void DeleteAll() override {}
+    void Sync() override { ++m_syncs; }
+    void ResolveConflictTakeCloudPrefs() override {}
+    void ResolveConflictTakeLocalPrefs() override {}
+};
+
+constexpr const char* k_save =
+    R"({"_version":5,"_force":false,"_resolved":false,"_deviceId":"4032af8d61035123906e58e067140cc5",)"
+    R"("m_stages":{"1":"gold","12":"silver"},"m_truck":1,"m_offer":null,"m_expiry":"2030-01-01T00:00:00",)"
+    R"("m_medals":[1],"m_garage":{"m_lifts":2,"m_levels":{"Micro":3,"Tank":1}},"m_oldScore":0,"m_filler":0})";
+
+class SaveTest : public testing::Test {
+protected:
+    SaveTest() : m_manager(VorlaSaveManager::Create<ProgressManager>()) {}
+    static Progress& Load() {
+        VorlaSaveManager::LoadSave("save");
+        return *ProgressManager::Current();
+    }
+    CloudSave& AddCloud(const std::string& text = {}) {
+        CloudSave& cloud = Object::Create("cloud").Add<CloudSave>();
+        cloud.m_text = text;
+        VorlaPlayerPrefs::SetCloudPrefsInstance(&cloud);
+        return cloud;
+    }
+    static uint32_t VersionIn(const std::string& json) {
+        return static_cast<uint32_t>(ParseJson(json)["_version"].AsInt64());
+    }
+
+    TestPhone m_phone;
+    World m_world;
+    ProgressManager& m_manager;
+};
+
+TEST_F(SaveTest, WritesAndReadsExactlyTheBytesOfTheFormat) {
+    Progress& fresh = Load();
+    EXPECT_EQ(fresh._version, 0u);
+    EXPECT_FALSE(m_phone.Has("save.dat"));
+    fresh._version = 4;
+    fresh.m_stages = {{1, "gold"}, {12, "silver"}};
+    fresh.m_truck = Truck::Tank;
+    fresh.m_garage.m_lifts = 2;
+    fresh.m_garage.m_levels = {{Truck::Micro, 3}, {Truck::Tank, 1}};
+    VorlaSaveManager::SaveLocal();
+    EXPECT_EQ(fresh.m_preSaves, 1);
+    EXPECT_EQ(m_phone.Read("save.dat"), k_save);
+    EXPECT_FALSE(m_phone.Has("save_temp.dat"));
+
+    const Progress& read = Load();
+    EXPECT_NE(&read, &fresh);
+    EXPECT_EQ(read.m_stages.at(12), "silver");
+    EXPECT_EQ(read.m_truck, Truck::Tank);
+    EXPECT_EQ(read.m_garage.m_levels.at(Truck::Micro), 3);
+    EXPECT_EQ(read.m_expiry, DateTime::From({.year = 2030}));
+    EXPECT_EQ(read.m_postLoads, 0);
+}
+
+TEST_F(SaveTest, WhatTheTextLacksOrNullsKeepsItsConstructedValue) {
+    m_phone.Write("save.dat",
+                  R"({"_version":3,"m_garage":null,"m_stages":null,"m_medals":null,"m_newerThing":{"a":[1]}})");
+    const Progress& save = Load();
+    EXPECT_EQ(save._version, 3u);
+    EXPECT_EQ(save.m_garage.m_lifts, 1);
+    EXPECT_THAT(save.m_medals, ElementsAre(1));
+    EXPECT_EQ(save.m_truck, Truck::Micro);
+}
+
+TEST_F(SaveTest, TheCopySavedMoreOftenWinsAndTheCloudsWinsATie) {
+    const auto text = [](uint32_t version, const char* medal) {
+        return R"({"_version":)" + std::to_string(version) + R"(,"m_stages":{"1":")" + medal + R"("}})";
+    };
+    CloudSave& cloud = AddCloud();
+    struct Case {
+        uint32_t local, cloud;
+        const char* chosen;
+    };
+    for (const Case& c : {Case{5, 7, "cloud"}, {7, 7, "cloud"}, {8, 7, "local"}, {3'000'000'000u, 5, "local"}}) {
+        m_phone.Write("save.dat", text(c.local, "local"));
+        cloud.m_text = text(c.cloud, "cloud");
+        EXPECT_EQ(Load().m_stages.at(1), c.chosen) << c.local << " and " << c.cloud;
+    }
+    cloud.m_text = "not a save";
+    EXPECT_EQ(Load().m_stages.at(1), "local");
+    m_phone.Write("save.dat", "[1, 2");
+    cloud.m_text = text(1, "cloud");
+    EXPECT_EQ(Load().m_stages.at(1), "cloud");
+}
+
+TEST_F(SaveTest, ASaveThatWasCutOffBeforeTheSwapIsTakenUp) {
+    m_phone.Write("save_temp.dat", R"({"_version":9})");
+    m_phone.Write("save.dat", "");
+    EXPECT_EQ(Load()._version, 9u);
+    EXPECT_FALSE(m_phone.Has("save_temp.dat"));
+}
+
+TEST_F(SaveTest, AFullDiskLeavesTheLastGoodSave) {
+    Progress& save = Load();
+    VorlaSaveManager::SaveLocal();
+    const std::string before = m_phone.Read("save.dat");
+    {
+        const SmallDisk disk(200);
+        save.m_stages[1] = std::string(5000, 'x');
+        VorlaSaveManager::SaveLocal();
+    }
+    EXPECT_EQ(m_phone.Read("save.dat"), before);
+    EXPECT_EQ(Load()._version, 1u);
+    m_phone.Logged();
+    VorlaSaveManager::SaveLocal();
+    EXPECT_EQ(Load()._version, 2u);
+}
+
+TEST_F(SaveTest, AKilledProgramLoadsItsLastSaveOrTheOneBefore) {
+    Load();
+    VorlaSaveManager::SaveLocal();
+    uint32_t last = 1;
+    for (int i = 0; i < 120; ++i) {
+        KillDuring(500 + i * 37, [] {
+            Progress& save = *ProgressManager::Current();
+            while (true) {
+                save.m_stages[1] = std::string(20000, 'x');
+                VorlaSaveManager::SaveLocal();
+            }
+        });
+        const Progress& save = Load();
+        ASSERT_GE(save._version, last) << "progress was lost after " << i;
+        last = save._version;
+    }
+    EXPECT_GT(last, 20u);  // or nothing was tried
+}
+
+TEST_F(SaveTest, TheCloudGetsACopyOfEverySave) {
+    CloudSave& cloud = AddCloud();
+    Load();
+    VorlaSaveManager::SaveLocal();
+    EXPECT_EQ(cloud.m_text, m_phone.Read("save.dat"));
+    EXPECT_EQ(cloud.m_syncs, 1);
+
+    ProgressManager::Current()->m_truck = Truck::Tank;
+    const std::string file = m_phone.Read("save.dat");
+    VorlaSaveManager::SaveServer();
+    EXPECT_EQ(m_phone.Read("save.dat"), file);
+    EXPECT_EQ(VersionIn(cloud.m_text), 1u);
+    EXPECT_THAT(cloud.m_text, HasSubstr(R"("m_truck":1)"));
+}
+
+TEST_F(SaveTest, PausingAndTheEndOfTheGameSave) {
+    Load();
+    Prefs::m_blockAutoSave = true;
+    m_world.Pause(true);
+    EXPECT_EQ(VersionIn(m_phone.Read("save.dat")), 1u);
+    DestroyNow(&m_manager.GetObject());
+    EXPECT_EQ(VersionIn(m_phone.Read("save.dat")), 2u);
+}
+
+TEST_F(SaveTest, AResetTakesTheCloudsCopyOrStartsAnew) {
+    Load().m_truck = Truck::Tank;
+    VorlaSaveManager::ResetLocal("save", true);  // no copy: the record stays
+    EXPECT_EQ(ProgressManager::Current()->m_truck, Truck::Tank);
+    AddCloud(R"({"_version":4})");
+    VorlaSaveManager::ResetLocal("save", true);
+    EXPECT_EQ(ProgressManager::Current()->_version, 4u);
+    VorlaSaveManager::ResetLocal("save", false);
+    EXPECT_EQ(ProgressManager::Current()->_version, 0u);
+}
+
+TEST_F(SaveTest, TheLocalFileAloneIsReadInTheBackgroundToo) {
+    m_phone.Write("save.dat", k_save);
+    std::vector<bool> told;
+    VorlaSaveManager::AsyncLoadComplete().Add([&](bool succeeded) { told.push_back(succeeded); });
+    EXPECT_TRUE(VorlaSaveManager::LoadLocalAsync("save"));
+    EXPECT_FALSE(VorlaSaveManager::LoadLocalAsync("save"));  // one at a time
+    for (int i = 0; i < 1000 && told.empty(); ++i) {
+        usleep(1000);
+        m_world.Frame(0.02);
+    }
+    EXPECT_THAT(told, ElementsAre(true));
+    EXPECT_EQ(ProgressManager::Current()->_version, 5u);
+    EXPECT_EQ(ProgressManager::Current()->m_postLoads, 1);
+    EXPECT_FALSE(VorlaSaveManager::LoadLocal("nobody"));
+}
+
+// The second line of an old file, and what servers keep.
+TEST_F(SaveTest, TheDictionaryFormKnowsOldNamesAndLeavesOutWhatIsMarked) {
+    m_phone.Write("save.dat",
+                  "old\n"
+                  R"({"m_vehicle":1,"m_oldScore":7,"m_filler":8,"m_garage":{"m_lifts":4}})"
+                  "\n");
+    ASSERT_TRUE(VorlaSaveManager::LoadLocal("save"));
+    const Progress& save = *ProgressManager::Current();
+    EXPECT_EQ(save.m_truck, Truck::Tank);
+    EXPECT_EQ(save.m_oldScore, 7);
+    EXPECT_EQ(save.m_filler, 8);
+    EXPECT_EQ(save.m_garage.m_lifts, 4);
+
+    ValueMap map;
+    SerializeToDictionary(map, save, *CacheTypeData(RecordTypeOf<Progress>()));
+    EXPECT_EQ(ToJson(map), R"({"m_stages":{},"m_truck":1,"m_offer":null,"m_expiry":"2030-01-01T00:00:00",)"
+                           R"("m_medals":[1],"m_garage":{"m_lifts":4,"m_levels":{}}})");
+}
+
+}  // namespace
