@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -35,8 +36,7 @@ public:
     }
 
 private:
-    std::filesystem::path m_folder =
-        std::filesystem::path(testing::TempDir()) / testing::UnitTest::GetInstance()->current_test_info()->name();
+    std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / ("assets" + std::to_string(getpid()));
 };
 
 TEST(VorlaSingletonTest, IsMadeFromThePlatformsTemplateAndSurvivesTheScene) {

@@ -34,6 +34,7 @@ void LoadEvery() {
 TEST(Assets, EveryTemplateAndScene) {
     World world;
     for (const std::string& file : AllAssetFiles(".xml")) {
+        if (file.find("/languages/") != file.npos) continue;  // texts; they have a test of their own
         EXPECT_NO_THROW(ParseTemplate(ReadAll(file), file));
     }
 }

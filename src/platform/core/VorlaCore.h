@@ -7,7 +7,7 @@
 #include "engine/base/Value.h"
 #include "foundation/PerRun.h"
 #include "foundation/VorlaSingleton.h"
-#include "platform/localisation/LanguageCode.h"
+#include "platform/localisation/Language.h"
 
 ENUM(ConnectionType, Unknown = -1, None, Wifi, Mobile2G, Mobile3G, Mobile4G, Mobile5G)
 
@@ -108,6 +108,42 @@ public:
     static void MemLog(const std::string& msg, bool verbose);
     void LogSystemSpecs();
 
+    // --- Language: the device's, or the nearest that the game has
+    static std::string GetSystemCountry();
+    static LanguageCode GetSystemLanguageCode();
+    static std::string GetSystemLanguageString();
+    static LanguageCode GetBestAvailableLanguageCode(const std::string& sLanguage, const std::string& sCountry,
+                                                     const std::string& sScript);
+    static std::string LanguageScriptToCountry(const std::string& sLanguage, const std::string& sScript);
+    static bool LanguageStringCompare(const std::string& firstLang, const std::string& secondLang);
+    static bool HasLanguageOverride() { return false; }
+    static LanguageCode GetLanguageOverride() { return LanguageCode::EN; }
+    static void SetLanguageOverride(LanguageCode) {}
+    static void ClearLanguageOverride() {}
+
+    // --- Texts of the current language, from the first sheet when none is named
+    static std::string Localise(const std::string& sKey, const std::string& sSheetTitle = {});
+    static bool LocaliseKeyExists(const std::string& sKey, const std::string& sSheetTitle = {});
+    static std::string LocaliseFormat(const std::string& key, const std::vector<Value>& parameters);
+    static std::string LocaliseFormatFromSheet(const std::string& key, const std::string& sheet,
+                                               const std::vector<Value>& parameters);
+    static std::vector<std::string> LocaliseSheetNames();
+    static std::unordered_map<std::string, std::string> LocaliseSheetEntries(const std::string& sheetTitle);
+    template <class T>
+    static std::shared_ptr<T> LocaliseAsset(const std::string& sName) {  // the English one where there is no own
+        auto own = Language::GetAsset<T>(sName);
+        return own ? own : Language::AssetOf<T>(LanguageCode::EN, sName);
+    }
+    static std::string LocaliseFontName(const std::string& sFontKey);
+    template <class Font>
+    static std::shared_ptr<Font> LocaliseFont(const std::string& sFontKey, const std::shared_ptr<Font>& defaultFont) {
+        const std::string name = LocaliseFontName(sFontKey);
+        if (name.empty()) return defaultFont;
+        if (auto font = LoadResource<Font>(name)) return font;
+        LogError("Font: " + name + " doesn't exist", {"System"});
+        return defaultFont;
+    }
+
     // --- The system's own dialogs, one at a time: another asked for meanwhile is
     // dropped and never answered. `sFalseButton` may be empty.
     static void ShowSystemDialog(const std::string& sTitle, const std::string& sMessage, const std::string& sTrueButton,
@@ -146,6 +182,7 @@ private:
         std::optional<bool> g_bIsModelAmazon, g_bIsDeviceAndroidTV;
         std::string g_sStackTrace;
         std::function<void(bool)> g_dialogCompletionHandler;  // while a dialog is shown
+        std::optional<ValueMap> g_fontMap;
     };
     static constexpr PerRun<State, VorlaCore> g_state{};
 

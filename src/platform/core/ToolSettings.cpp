@@ -1,0 +1,3 @@
+#include "platform/core/ToolSettings.h"
+
+COMPONENT(PlatformSettingsModelBehaviour)

@@ -1,0 +1,184 @@
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "engine/device/Device.h"
+#include "platform/TestPhone.h"
+#include "platform/core/FeedbackManager.h"
+#include "platform/core/GooglePlayReview.h"
+#include "platform/core/StringExtensions.h"
+#include "platform/core/UserDetails.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/core/VorlaSystem.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+namespace {
+
+class VorlaCoreTest : public testing::Test {
+protected:
+    TestPhone m_phone;
+    World m_world;
+};
+
+TEST_F(VorlaCoreTest, TheDeviceIdIsTheFirstVendorIdForAsLongAsItsFileLasts) {
+    const std::string id = "4032af8d61035123906e58e067140cc5";
+    EXPECT_EQ(VorlaCore::DeviceIdentifier(), id);
+    EXPECT_EQ(m_phone.Read("deviceid.dat"), id);
+    TheHost().androidId = "changed";
+    VorlaCore::Destroy();
+    m_world.Frame(0.02);
+    VorlaCore::Create();
+    EXPECT_EQ(VorlaCore::DeviceIdentifier(), id);
+    EXPECT_NE(VorlaCore::VendorIdentifier(), id);
+}
+
+TEST_F(VorlaCoreTest, ReadsTheSystemsVersionOutOfItsName) {
+    const std::pair<const char*, float> cases[] = {{"Android OS 8.1.0 / API-27 (build/3.5)", 8.1f},
+                                                   {"Android OS 9 / API-28", 9},
+                                                   {"iOS 14.4", 14.4f},
+                                                   {"Windows", 0}};
+    for (const auto& [name, version] : cases) EXPECT_EQ(VorlaCore::ParseOSVersion(name), version) << name;
+}
+
+struct PowerCase {
+    const char* maker;
+    int cores, memory;
+    const char *gpu, *model;
+    int power;
+};
+class PowerIndex : public testing::TestWithParam<PowerCase> {};
+
+TEST_P(PowerIndex, RatesTheDevice) {
+    const PowerCase& c = GetParam();
+    const TestPhone phone;
+    HostInfo& host = TheHost();
+    host.maker = c.maker;
+    host.cores = c.cores;
+    host.memory = c.memory;
+    host.gpu = c.gpu;
+    host.model = c.model;
+    const World world;
+    VorlaCore& core = *VorlaCore::Create();
+    core.m_gpuQualityCategories = {{{"Mali-4"}}, {}};
+    core.m_deviceQualityCategories = {{}, {}, {{"Pixel"}}};
+    EXPECT_EQ(VorlaCore::GetDevicePowerIndex(), c.power);
+}
+
+INSTANTIATE_TEST_SUITE_P(VorlaCore, PowerIndex,
+                         testing::Values(PowerCase{"Maker", 4, 3072, "Adreno", "X", 2},
+                                         PowerCase{"Maker", 4, 3071, "Adreno", "X", 1},
+                                         PowerCase{"Maker", 1, 8192, "Adreno", "X", 0},
+                                         PowerCase{"Maker", 8, 8192, "mali-450", "X", 0},      // a slow chip
+                                         PowerCase{"Maker", 8, 8192, "mali-450", "Pixel", 2},  // the model knows better
+                                         PowerCase{"Amazon", 8, 4096, "mali-450", "X", 1}));
+
+TEST_F(VorlaCoreTest, ActionsOfOtherThreadsRunInOrderAtTheEndOfAFrame) {
+    VorlaCore::Create();
+    std::vector<std::string> ran;
+    std::thread([&] {
+        VorlaCore::ExecuteOnMainThread([&] {
+            EXPECT_TRUE(VorlaSystem::IsMainThread());
+            ran.push_back("first");
+            VorlaCore::ExecuteOnMainThread([&] { ran.push_back("from first"); });
+        });
+        VorlaCore::ExecuteOnMainThread([] { throw std::runtime_error("no"); });
+        VorlaCore::ExecuteOnMainThread([&] { ran.push_back("last"); });
+        EXPECT_FALSE(VorlaSystem::IsMainThread());
+    }).join();
+    m_world.OnPhase(Phase::Draw, 0, [&] { ran.push_back("drawn"); });
+    m_world.Frame(0.02);
+    EXPECT_THAT(ran, ElementsAre("drawn", "first", "last"));
+    m_world.Frame(0.02);
+    EXPECT_THAT(ran, ElementsAre("drawn", "first", "last", "drawn", "from first"));
+}
+
+TEST_F(VorlaCoreTest, OnlyErrorsAndExceptionsAreWritten) {
+    VorlaCore::LogError("too early");
+    VorlaCore::Create();
+    m_phone.Logged();
+    VorlaCore::Log("info");
+    VorlaCore::LogWarning("warning");
+    VorlaCore::LogError("error");
+    VorlaCore::LogException(std::runtime_error("exception"));
+    const auto logged = m_phone.Logged();
+    ASSERT_EQ(logged.size(), 2u);
+    EXPECT_THAT(logged[0], testing::AllOf(StartsWith("<color=#"), HasSubstr(">[LogError: ]</color> error")));
+    EXPECT_EQ(logged[1], "exception");
+}
+
+TEST_F(VorlaCoreTest, StackTracesNameTheFunctions) {
+    EXPECT_THAT(VorlaCore::GetStackTrace("Here:", false),
+                testing::AllOf(StartsWith("Here:"), testing::EndsWith(":::")));
+}
+
+TEST_F(VorlaCoreTest, OneDialogAtATimeIsAnsweredOnce) {
+    Device& phone = m_world.Service<Device>();
+    std::vector<std::string> answers;
+    const auto ask = [&](const std::string& question, const std::string& no) {
+        VorlaCore::ShowSystemDialog(question, "", "Yes", no,
+                                    [&, question](bool yes) { answers.push_back(question + (yes ? " yes" : " no")); });
+    };
+    const auto answer = [&](const std::string& button) {
+        phone.AnswerAlert(button);
+        m_world.Frame(0.02);
+        return std::exchange(answers, {});
+    };
+    ask("first", "No");
+    ask("second", "No");
+    EXPECT_THAT(answer("Yes"), ElementsAre("first yes"));
+    ask("third", "No");
+    EXPECT_THAT(answer("No"), ElementsAre("third no"));
+    ask("fourth", "");
+    EXPECT_THAT(answer(""), ElementsAre("fourth no"));  // dismissed
+}
+
+TEST_F(VorlaCoreTest, KnowsTheKindOfNetwork) {
+    EXPECT_EQ(VorlaCore::ConnectionTypeOf(0, 13), ConnectionType::Mobile4G);
+    EXPECT_EQ(VorlaCore::ConnectionTypeOf(0, 1), ConnectionType::Mobile2G);
+    EXPECT_EQ(VorlaCore::ConnectionTypeOf(0, 20), ConnectionType::Unknown);
+    EXPECT_EQ(VorlaCore::ConnectionTypeOf(1, 13), ConnectionType::Wifi);
+    EXPECT_EQ(VorlaCore::ConnectionTypeOf(9, 0), ConnectionType::Unknown);
+    m_world.Service<Device>().SetReachability(Reachability::None);
+    EXPECT_EQ(VorlaCore::GetConnectionType(), ConnectionType::None);
+    EXPECT_FALSE(VorlaCore::IsInternetAvailable());
+}
+
+TEST_F(VorlaCoreTest, ServicesLearnThePlayersIdNowOrLater) {
+    UserDetails& details = Object::Create("service").Add<UserDetails>();
+    std::vector<std::string> heard;
+    details.OnUserIdUpdated.Add([&](const std::string& id) { heard.push_back(id); });
+    EXPECT_FALSE(UserDetails::HasUserId());
+    UserDetails::SetId("abc");
+    EXPECT_EQ(UserDetails::UserId(), "abc");
+    details.SetEnabled(false);
+    UserDetails::SetId("def");
+    EXPECT_THAT(heard, ElementsAre("abc"));
+}
+
+TEST_F(VorlaCoreTest, EventsAreFelt) {
+    auto bridge = std::make_unique<HeadlessBridge>();
+    const auto& asked = bridge->m_asked;
+    m_world.Service<Device>().SetBridge(std::move(bridge));
+    Object::Create("haptics").Add<FeedbackManager>();
+    EventRouter::Global().RouteEvent(FeedbackEventCode::VehicleExplode);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::HapticFeedback, HapticFeedbackType::ImpactMedium);
+    EXPECT_THAT(asked, ElementsAre("vibrate Failure", "vibrate ImpactMedium"));
+}
+
+TEST_F(VorlaCoreTest, AReviewReportsOnce) {
+    std::vector<bool> answers;
+    Object::Create("player").Add<GooglePlayReview>().ShowGoogleInAppReview([&](bool done) { answers.push_back(done); });
+    for (int i = 0; i < 5; ++i) m_world.Frame(0.02);
+    EXPECT_THAT(answers, ElementsAre(true));
+}
+
+TEST(StringExtensionsTest, TellsPicturesFromFilms) {
+    for (const char* picture : {"http://x/a.jpg", "b.PNG", ".bmp"}) EXPECT_TRUE(StringExtensions::IsImageURL(picture));
+    for (const char* film : {"a.jpeg", "watch?v=png", ""}) EXPECT_TRUE(StringExtensions::IsYoutubeURL(film));
+}
+
+}  // namespace
