@@ -103,6 +103,14 @@ Bounds2D Collider::Bounds() const {
     return {FromB2(low), FromB2(high)};
 }
 
+b2AABB BoxOf(const std::vector<b2Fixture*>& fixtures) {
+    b2AABB box = fixtures[0]->GetAABB(0);
+    for (const b2Fixture* fixture : fixtures) {
+        for (int child = 0; child < fixture->GetShape()->GetChildCount(); ++child) box.Combine(fixture->GetAABB(child));
+    }
+    return box;
+}
+
 // --- Life
 
 Collider::Collider() = default;
@@ -161,6 +169,7 @@ void Collider::OnMoved() {
             m_ground->SetTransform({position.x, position.y}, angle);
             for (b2ContactEdge* edge = m_ground->GetContactList(); edge; edge = edge->next) edge->other->SetAwake(true);
             m_physics->areLinesUnjoined = true;
+            m_physics->areEffectorsStale = true;
         }
     }
     if (m_shapes && !m_shapes->placement.IsNear(FindPlacement())) ShapeChanged();

@@ -9,8 +9,17 @@ COMPONENT(AreaEffector)
 COMPONENT(PointEffector)
 COMPONENT(BuoyancyEffector)
 
+struct Effector::Area {
+    const Collider* collider;
+    b2AABB box;  // of the whole line: most of a stage lies far from the trucks
+};
+
+Effector::Effector() = default;
+Effector::~Effector() = default;
+
 void Effector::OnEnable() {
     m_physics = &GetWorld().Service<Physics>().Inside();
+    m_touched.reserve(16);
     m_physics->effectors.push_back(this);
     m_physics->areEffectorsStale = true;
 }
@@ -19,33 +28,35 @@ void Effector::OnDisable() { std::erase(m_physics->effectors, this); }
 
 void Effector::FindAreas() {
     m_areas.clear();
-    for (Collider* collider : GetObject().FindAll<Collider>()) {
-        if (collider->IsRunning() && collider->IsTrigger()) m_areas.push_back(collider);
+    for (const Collider* collider : GetObject().FindAll<Collider>()) {
+        if (!collider->IsTrigger() || collider->m_fixtures.empty()) continue;
+        // One that travels with a body is anywhere.
+        const b2Vec2 far(b2_maxFloat, b2_maxFloat);
+        m_areas.push_back({collider, collider->GetBody() ? b2AABB{-far, far} : BoxOf(collider->m_fixtures)});
     }
 }
 
 void Effector::Act() {
-    if (m_areas.empty() || (IsIdle() && m_linearDrag == 0 && m_angularDrag == 0)) return;
-    for (Body* body : m_physics->bodies) {
-        if (body->GetKind() != Body::Kind::Dynamic || !body->IsRunning()) continue;
+    const std::vector<Pushable>& things = m_physics->pushables;
+    for (size_t i = 0; i < things.size();) {
+        Body& body = *things[i].body;
         m_touched.clear();
-        for (Collider* collider : body->m_colliders) {
-            if (collider->IsTrigger() || !m_layers.Has(collider->GetObject().Layer())) continue;
-            if (IsInArea(*collider)) m_touched.push_back(collider);
+        for (; i < things.size() && things[i].body == &body; ++i) {
+            if ((things[i].layer & m_layers.mask) && IsInArea(things[i])) m_touched.push_back(things[i].collider);
         }
         if (m_touched.empty()) continue;
-        if (!IsIdle()) Push(*body, m_touched);
+        if (!IsIdle()) Push(body, m_touched);
         // Once for each body, however many of its colliders are inside.
-        if (m_linearDrag > 0) body->SetVelocity(body->Velocity() / (1 + m_linearDrag * k_stepSeconds));
-        if (m_angularDrag > 0) body->SetAngularVelocity(body->AngularVelocity() / (1 + m_angularDrag * k_stepSeconds));
+        if (m_linearDrag > 0) body.SetVelocity(body.Velocity() / (1 + m_linearDrag * k_stepSeconds));
+        if (m_angularDrag > 0) body.SetAngularVelocity(body.AngularVelocity() / (1 + m_angularDrag * k_stepSeconds));
     }
 }
 
-bool Effector::IsInArea(const Collider& collider) const {
-    for (const Collider* area : m_areas) {
-        if (area->GetBody() && area->GetBody() == collider.GetBody()) continue;
-        for (const b2Fixture* inside : collider.m_fixtures) {
-            for (const b2Fixture* outside : area->m_fixtures) {
+bool Effector::IsInArea(const Pushable& thing) const {
+    for (const Area& area : m_areas) {
+        if (!b2TestOverlap(area.box, thing.box) || area.collider->GetBody() == thing.body) continue;
+        for (const b2Fixture* inside : thing.collider->m_fixtures) {
+            for (const b2Fixture* outside : area.collider->m_fixtures) {
                 if (DoOverlap(*inside, *outside)) return true;
             }
         }

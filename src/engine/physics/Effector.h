@@ -16,6 +16,9 @@ struct ColliderShapes;
 // that same step.
 class Effector : public Component {
 public:
+    Effector();
+    ~Effector() override;
+
     LayerMask Layers() const { return m_layers.mask; }
     void SetLayers(LayerMask layers) { m_layers.mask = layers; }
 
@@ -32,11 +35,13 @@ protected:
 
 private:
     friend class PhysicsWorld;
+    struct Area;
     void FindAreas();
+    bool IsActing() const { return !m_areas.empty() && (!IsIdle() || m_linearDrag > 0 || m_angularDrag > 0); }
     void Act();
-    bool IsInArea(const Collider& collider) const;
+    bool IsInArea(const struct Pushable& thing) const;
 
-    std::vector<Collider*> m_areas;
+    std::vector<Area> m_areas;
     std::vector<Collider*> m_touched;  // of one body, kept for its memory
     LayerSet m_layers;
 

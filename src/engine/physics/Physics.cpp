@@ -21,6 +21,10 @@ float NearestTurn(float degrees, float to) { return degrees + 360 * std::round((
 
 PhysicsWorld::PhysicsWorld(World& owner) : world(owner) {
     for (int layer = 0; layer < k_layerCount; ++layer) meets[static_cast<size_t>(layer)] = LayersMetBy(layer);
+    // No step of a race should have to ask for memory.
+    m_touches.reserve(512);
+    m_receivers.reserve(32);
+    pushables.reserve(512);
     solver.SetContactFilter(this);
     solver.SetDestructionListener(this);
     world.OnPhase(Phase::Scenes, 1000, [this] { EndInterpolation(); });
@@ -34,11 +38,7 @@ void PhysicsWorld::Step() {
     SortBodies();
     if (areLinesUnjoined) JoinLines();
     for (Joint* joint : joints) joint->Prepare();
-    if (areEffectorsStale) {
-        areEffectorsStale = false;
-        for (Effector* effector : effectors) effector->FindAreas();
-    }
-    for (Effector* effector : effectors) effector->Act();
+    RunEffectors();
     for (Body* body : bodies) {
         body->m_velocityBefore = body->Velocity();
         body->m_poseBefore = body->Simulated();
@@ -49,6 +49,25 @@ void PhysicsWorld::Step() {
     SearchUnmovable();
     Report();
     PoseObjects();
+}
+
+void PhysicsWorld::RunEffectors() {
+    if (areEffectorsStale) {
+        areEffectorsStale = false;
+        for (Effector* effector : effectors) effector->FindAreas();
+    }
+    if (std::ranges::none_of(effectors, &Effector::IsActing)) return;
+    pushables.clear();
+    for (Body* body : bodies) {
+        if (body->GetKind() != Body::Kind::Dynamic || !body->IsRunning()) continue;
+        for (Collider* collider : body->m_colliders) {
+            if (collider->IsTrigger() || collider->m_fixtures.empty()) continue;
+            pushables.push_back({body, collider, LayerBit(collider->GetObject().Layer()), BoxOf(collider->m_fixtures)});
+        }
+    }
+    for (Effector* effector : effectors) {
+        if (effector->IsActing()) effector->Act();
+    }
 }
 
 void PhysicsWorld::SortBodies() {
@@ -103,6 +122,25 @@ void PhysicsWorld::SayGoodbye(b2Joint* joint) { reinterpret_cast<Joint*>(joint->
 
 // --- Reports
 
+namespace {
+
+// Most of what touches is props that lie on the ground, and nobody listens.
+bool HasListener(const Object& object, bool isTrigger) {
+    for (const Component* component : object.Components()) {
+        const ComponentType& type = component->GetType();
+        if (isTrigger ? type.hasTrigger : type.hasContact) return true;
+    }
+    return false;
+}
+
+bool HasListener(const Collider& collider, bool isTrigger) {
+    if (HasListener(collider.GetObject(), isTrigger)) return true;
+    const Body* body = collider.GetBody();
+    return body && &body->GetObject() != &collider.GetObject() && HasListener(body->GetObject(), isTrigger);
+}
+
+}  // namespace
+
 void PhysicsWorld::CollectTouches() {
     m_touches.clear();
     for (b2Contact* contact = solver.GetContactList(); contact; contact = contact->GetNext()) {
@@ -115,6 +153,7 @@ void PhysicsWorld::AddTouch(b2Fixture* fixtureA, b2Fixture* fixtureB, const b2Ma
     Collider* a = ColliderOf(fixtureA);
     Collider* b = ColliderOf(fixtureB);
     Touch touch{a, b, fixtureA->IsSensor() || fixtureB->IsSensor(), {0, 0}, {0, 0}};
+    if (!HasListener(*a, touch.isTrigger) && !HasListener(*b, touch.isTrigger)) return;
     if (!touch.isTrigger) {
         if (manifold.pointCount == 0) return;
         b2WorldManifold inWorld;

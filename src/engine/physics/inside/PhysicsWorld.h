@@ -47,6 +47,16 @@ struct ColliderShapes {
     void AddCircle(Vec2 centre, float radius);
 };
 
+// A solid collider of a dynamic body, as effectors look for them.
+struct Pushable {
+    Body* body;
+    Collider* collider;
+    LayerMask layer;
+    b2AABB box;
+};
+
+b2AABB BoxOf(const std::vector<b2Fixture*>& fixtures);
+
 class PhysicsWorld final : public b2ContactFilter, public b2DestructionListener {
 public:
     explicit PhysicsWorld(World& world);
@@ -58,6 +68,7 @@ public:
     std::vector<Body*> bodies;  // awake components; a parent's before those below it
     std::vector<Joint*> joints;          // running, in the order they were made
     std::vector<Effector*> effectors;    // running
+    std::vector<Pushable> pushables;     // of this step; those of one body in a row
     std::vector<EdgeCollider*> lines;    // running ground lines
     std::vector<Collider*> searchers;    // running, and reporting the unmovable
     bool areBodiesUnsorted = false;
@@ -78,6 +89,7 @@ private:
 
     void Step();
     void SortBodies();
+    void RunEffectors();
     void JoinLines();
     void CollectTouches();
     void SearchUnmovable();
