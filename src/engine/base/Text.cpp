@@ -38,3 +38,31 @@ void AppendCharacter(std::string& text, char32_t c) {
         add(0x80 | (c & 0x3F));
     }
 }
+
+std::string UpperCase(std::string_view text) {
+    const auto raise = [](char32_t c) -> char32_t {
+        if ((c >= 'a' && c <= 'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7)) return c - 32;
+        if (c == 0xFF) return 0x178;
+        if ((c >= 0x139 && c <= 0x148) || (c >= 0x179 && c <= 0x17E)) return c % 2 ? c : c - 1;
+        if (c >= 0x100 && c <= 0x177 && c != 0x131 && c != 0x138) return c & ~char32_t(1);
+        if (c == 0x131) return 'I';
+        if (c >= 0x3B1 && c <= 0x3C9 && c != 0x3C2) return c - 32;
+        if (c == 0x3C2) return 0x3A3;
+        if (c == 0x3AC) return 0x386;
+        if (c >= 0x3AD && c <= 0x3AF) return c - 37;
+        if (c == 0x3CC) return 0x38C;
+        if (c == 0x3CD || c == 0x3CE) return c - 63;
+        if (c >= 0x430 && c <= 0x44F) return c - 32;
+        if (c >= 0x450 && c <= 0x45F) return c - 80;
+        if (c >= 0x460 && c <= 0x52F && !(c >= 0x482 && c <= 0x48B) && !(c >= 0x4C0 && c <= 0x4CF)) return c & ~char32_t(1);
+        return c;
+    };
+    std::string upper;
+    upper.reserve(text.size());
+    for (size_t at = 0; at < text.size();) {
+        const char32_t character = NextCharacter(text, at);
+        if (character == 0xDF) upper += "SS";
+        else AppendCharacter(upper, raise(character));
+    }
+    return upper;
+}

@@ -8,3 +8,4 @@
 // The character at `at`, which moves behind it. `at` must be inside the text.
 char32_t NextCharacter(std::string_view text, size_t& at);
 void AppendCharacter(std::string& text, char32_t character);
+std::string UpperCase(std::string_view text);  // Latin, Greek and Cyrillic letters

@@ -89,10 +89,16 @@ void RectTransform::SetOffsetMax(Vec2 offset) {
     Place();
 }
 
+void RectTransform::SetShift(Vec2 shift) {
+    Absorb();
+    m_shift = shift;
+    Place();
+}
+
 void RectTransform::SetSize(Vec2 size) { SetSizeDelta(m_sizeDelta + size - Size()); }
 
 void RectTransform::Place() {
-    const Vec2 at = AnchorPoint() + m_anchoredPosition;
+    const Vec2 at = AnchorPoint() + m_anchoredPosition + m_shift;
     Object& object = GetObject();
     const bool isFirst = !m_isPlaced;
     m_isPlaced = true;
@@ -126,7 +132,7 @@ void RectTransform::OnParentChanged() {
     // Taken along with its place in the world, or with its place in the parent?
     if (GetObject().KeptWorldPose()) {
         m_placedAt = Vec2(GetObject().LocalPosition());
-        m_anchoredPosition = m_placedAt - AnchorPoint();
+        m_anchoredPosition = m_placedAt - AnchorPoint() - m_shift;
     }
     Place();
 }

@@ -30,6 +30,9 @@ public:
     void SetOffsetMin(Vec2 offset);
     void SetOffsetMax(Vec2 offset);
     void SetSize(Vec2 size);  // whatever the anchors
+    // Shows it so far from its place, which stays as it is: for animations.
+    Vec2 Shift() const { return m_shift; }
+    void SetShift(Vec2 shift);
 
     Vec2 Size() const;
     Rect GetRect() const;  // in its own space, where the pivot is 0 0
@@ -55,6 +58,7 @@ private:
     mutable Vec2 m_anchoredPosition{0};
     Vec2 m_sizeDelta{100};
 
+    Vec2 m_shift{0};
     mutable Vec2 m_placedAt{0};  // the local position that Place gave to the object
     Rect m_placedRect;
     bool m_isPlaced = false;

@@ -48,8 +48,13 @@ public:
     void SetMaterial(std::shared_ptr<Material> material) { m_material = std::move(material); }
 
     void MarkDirty() { m_isDirty = true; }  // the mesh is built anew before it is drawn
-    const UIMesh& GetMesh();                // built now if need be, with its modifiers
+    virtual const UIMesh& GetMesh();        // built now if need be, with its modifiers
     virtual std::shared_ptr<Texture> GetTexture() const { return nullptr; }  // null: plain colour
+
+    // What it would like to have, for layouts; 0 where it doesn't care.
+    virtual Vec2 PreferredSize() const { return Vec2(0); }
+    // Whether its quads fit the screen's pixels and should lie right on them: letters, or they blur.
+    virtual bool IsPixelExact() const { return false; }
 
     void OnSizeChanged() override { MarkDirty(); }
 

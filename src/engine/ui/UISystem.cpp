@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/input/Input.h"
+#include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 
@@ -33,13 +35,20 @@ bool IsBefore(const Object& a, const Object& b) {
 }  // namespace
 
 UISystem::UISystem(World& world) : m_world(world) {
+    m_size = m_offered = {Gfx::ScreenWidth(), Gfx::ScreenHeight()};
+    world.Service<Graphics>().Add(*this);
     world.OnPhase(Phase::Pointer, 0, [this] {
         if (EventSystem* events = EventSystem::Current()) events->Process(m_world.Service<Input>());
     });
     world.OnPhase(Phase::Layout, -10, [this] {
+        OfferScreenSize({Gfx::ScreenWidth(), Gfx::ScreenHeight()});
         const bool hasSettled = m_world.Time().real - m_offeredAt >= k_settleTime;
         if (m_offered.x > 0 && m_offered != m_size && hasSettled) SetScreenSize(m_offered);
     });
+}
+
+UISystem::~UISystem() {
+    if (Graphics* graphics = m_world.ServiceIfMade<Graphics>()) graphics->Remove(*this);
 }
 
 Rect UISystem::SafeArea() const { return Rect::Between(m_safeMin * m_size, m_safeMax * m_size); }

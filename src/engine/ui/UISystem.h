@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/base/Rect.h"
+#include "engine/render/Pen.h"
 #include "engine/scene/World.h"
 
 class Canvas;
@@ -10,9 +11,10 @@ class EventSystem;
 
 // The interface of one world: the size of the screen, the canvases that are
 // shown, and the parts of the frame that belong to them.
-class UISystem {
+class UISystem : public Overlay {
 public:
     explicit UISystem(World& world);
+    ~UISystem() override;
 
     // --- The screen, in pixels
     Vec2 ScreenSize() const { return m_size; }
@@ -27,6 +29,9 @@ public:
     float Scale() const;
 
     const std::vector<Canvas*>& Canvases() const { return m_canvases; }  // running ones, back to front
+
+    int OverlayOrder() const override { return 0; }
+    void DrawOverlay(Pen& pen) override;
 
 private:
     friend class Canvas;
