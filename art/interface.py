@@ -49,11 +49,13 @@ def shapes():
     for name, r in (("head", 30), ("tab", 18)):                     # round above, square below
         add(name, f'<path d="M0 {r + 4}V{r}a{r} {r} 0 0 1 {r}-{r}h4a{r} {r} 0 0 1 {r} {r}v4z" fill="{WHITE}"/>', 2 * r + 4, r + 4, (r, 2, r, r))
     add("round", circle(32, 32, 32), 64, 64, 31.5)                  # pills up to 64 high
+    for colour in ("lime", "coral", "lemon", "navy"):               # what fills a bar: 22 high, with a glint
+        add("fill-" + colour, box(0, 0, 26, 22, 11, KEYS[colour][0]) + box(8, 3, 10, 4, 2, WHITE, 'fill-opacity=".5"'), 26, 22, (12, 11, 12, 10.5))
     add("disc", circle(64, 64, 64), 128, 128)
     add("badge", circle(22, 22, 22) + circle(22, 22, 19, CORAL), 44, 44)
     add("knob", circle(26, 26, 23, WHITE, f'stroke="{NAVY}" stroke-width="5"') + circle(26, 26, 8, LIME), 52, 52)
     add("tickGreen", f'<path d="M5 16l10 12L33 4" fill="none" stroke="{LEAF}" stroke-width="8" stroke-linecap="round" stroke-linejoin="round"/>', 38, 34)
-    add("tail", f'<path d="M3 0l17 22L37 0z" fill="{WHITE}" stroke="{NAVY}" stroke-width="4" stroke-linejoin="round"/>' + box(5, -4, 30, 8, 0), 40, 26)
+    add("tail", f'<path d="M3 6l17 22L37 6z" fill="{WHITE}" stroke="{NAVY}" stroke-width="4" stroke-linejoin="round"/>' + box(5, 0, 30, 8, 0), 40, 32)
     add("ribbon", f'<path d="M0 14h140l-24 28 24 28H0l24-28z" fill="{LEAF}"/>', 140, 72, (40, 0, 40, 0))
     add("banner", box(2.5, 2.5, 39, 39, 14, LIME, f'stroke="{WHITE}" stroke-width="5"'), 44, 44, 19)
     add("ring", circle(59, 59, 45, "none", f'stroke="{WHITE}" stroke-width="10"'), 118, 118)
@@ -79,8 +81,9 @@ def render(svg, width, height, scale, name):
         with open(source, "w") as file:
             file.write(f'<svg xmlns="http://www.w3.org/2000/svg" width="{width}" height="{height}"><g transform="scale({scale})">{svg}</g></svg>')
         subprocess.check_call(["rsvg-convert", "--unlimited", source, "-o", plain])
-        subprocess.check_call(["convert", "(", plain, "-channel", "RGBA", "-blur", "0x2", "+channel", "-alpha", "off", ")", plain, "-compose", "over", "-composite",
-                               "(", plain, "-alpha", "extract", ")", "-compose", "CopyOpacity", "-composite", "-strip", os.path.join(OUT, name + ".png")])
+        near = ["(", "(", plain, "-background", "black", "-alpha", "remove", "-blur", "0x2", ")", "(", plain, "-alpha", "extract", "-blur", "0x2", ")", "-compose", "DivideSrc", "-composite", ")"]
+        subprocess.check_call(["convert", *near, plain, "-compose", "over", "-composite", "(", plain, "-alpha", "extract", ")", "-compose", "CopyOpacity", "-composite", "-strip",
+                               os.path.join(OUT, name + ".png")])
 
 
 def logo():

@@ -14,6 +14,7 @@ struct XmlElement {
     std::vector<XmlElement> children;
     std::string text;  // what stands between its children, without the blanks around it
     int line = 0;
+    std::string file = {};  // set where elements of several files come together
 
     const std::string* Find(std::string_view attribute) const;  // null when there is none
     std::string Get(std::string_view attribute, std::string_view fallback = {}) const;

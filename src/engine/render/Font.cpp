@@ -128,7 +128,7 @@ Font::Font(std::string name) : m_name(std::move(name)) {
         const float height = m_faces.back()->HeightOf('H');
         if (height > 0) m_faces.back()->scale = m_capHeight / height;
     }
-    StartAtlas(512);
+    StartAtlas(1024);
 }
 
 Font::~Font() = default;
@@ -230,6 +230,7 @@ Font::Picture Font::Draw(const Face& face, uint32_t glyph, float pixelSize, floa
 }
 
 void Font::StartAtlas(int height) {
+    m_oldAtlases = {m_atlas, m_oldAtlases[0]};
     m_atlas = std::make_shared<Texture>(k_atlasWidth, height, Colour32{255, 255, 255, 0});
     m_atlas->SetName(m_name);
     m_atlas->SetFilter(TextureFilter::Bilinear);

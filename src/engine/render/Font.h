@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -69,6 +70,7 @@ private:
     float m_ascent = 0, m_descent = 0, m_capHeight = 0;
 
     std::shared_ptr<Texture> m_atlas;
+    std::array<std::shared_ptr<Texture>, 2> m_oldAtlases;  // what was drawn from them may still wait for the screen
     int m_atlasVersion = 0;
     std::vector<Shelf> m_shelves;
     std::unordered_map<uint64_t, Picture> m_pictures;

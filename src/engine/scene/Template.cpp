@@ -77,7 +77,7 @@ std::shared_ptr<World::SceneLoad> LoadSceneFile(std::string_view name, bool isAd
 void RegisterTag(std::string tag, TagBuilder build) { Tags()[std::move(tag)] = std::move(build); }
 
 void TemplateBuilder::Fail(const XmlElement& element, const std::string& message) const {
-    throw ContentError(m_file, element.line, message);
+    throw ContentError(element.file.empty() ? m_file : element.file, element.line, message);
 }
 
 Object& TemplateBuilder::BuildRoot(const XmlElement& element) {
@@ -108,7 +108,7 @@ Object& TemplateBuilder::Build(const XmlElement& element, Object* parent) {
         // Inside <use>, an object of the same name is the one to change.
         object = parent && !name.empty() ? parent->FindChild(name) : nullptr;
         if (!object) object = &Object::CreateInTemplate(name, parent);
-    } else if (element.name == "use") {
+    } else if (element.name == "use" && !element.Find("part")) {
         const std::string* source = element.Find("template");
         if (!source) Fail(element, "<use> needs a template");
         const Object* used = FindTemplate(*source);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <list>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -57,6 +58,8 @@ public:
     void FillRecord(const RecordType& record, void* at, const XmlElement& element);
     // Other work that needs the whole tree: runs after all is built.
     void Later(std::function<void(Object& root)> run) { m_later.push_back(std::move(run)); }
+    // For elements that a tag makes itself: kept until all is built.
+    const XmlElement& Keep(XmlElement element) { return m_kept.emplace_back(std::move(element)); }
     [[noreturn]] void Fail(const XmlElement& element, const std::string& message) const;
     const std::string& File() const { return m_file; }
 
@@ -70,6 +73,7 @@ private:
     std::string m_file;
     std::vector<std::pair<Component*, const XmlElement*>> m_components;
     std::vector<std::function<void(Object&)>> m_later;
+    std::list<XmlElement> m_kept;
     // References are set in a second walk over the same elements, when every object stands.
     Object* m_root = nullptr;
     bool m_isPointing = false;

@@ -143,6 +143,14 @@ bool EventSystem::IsOverElement(int pointerId) const {
     return pointer && pointer->hit.object;
 }
 
+bool EventSystem::IsHolding(const Object& object) const {
+    return std::ranges::any_of(m_pointers, [&](const auto& entry) {
+        const PointerEvent& pointer = entry.second;
+        return pointer.pressed == &object &&
+               std::ranges::any_of(pointer.hovered, [&](const Ref<Object>& under) { return under == &object; });
+    });
+}
+
 // --- A frame
 
 void EventSystem::Process(Input& input) {
@@ -219,6 +227,7 @@ void EventSystem::Press(PointerEvent& pointer) {
     pointer.isDragging = false;
     pointer.canClick = true;
     pointer.delta = Vec2(0);
+    m_isLedByKeys = false;
 
     if (FindHandler<SelectHandler>(top) != Selected()) Select(nullptr);
     const Ref<Object> dragged = FindHandler<DragHandler>(top);
@@ -282,6 +291,7 @@ void EventSystem::ProcessKeys(Input& input) {
     }
     const double now = GetWorld().Time().real;
     if (direction != MoveDirection::None && (direction != m_heldMove || now >= m_nextMove)) {
+        m_isLedByKeys = true;
         m_nextMove = now + (direction == m_heldMove ? k_nextRepeat : k_firstRepeat);
         MoveEvent move{direction};
         if (m_selected) Send(*m_selected, &MoveHandler::OnMove, move);

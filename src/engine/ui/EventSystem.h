@@ -42,6 +42,8 @@ public:
 
     const PointerEvent* FindPointer(int pointerId) const;  // null when it isn't on the screen
     bool IsOverElement(int pointerId) const;
+    bool IsHolding(const Object& object) const;  // some pointer has pressed it and is still on it
+    bool IsLedByKeys() const { return m_isLedByKeys; }  // keys or a gamepad were used last, no pointer
 
     void OnEnable() override;
     void OnDisable() override;
@@ -73,7 +75,7 @@ private:
     std::map<int, PointerEvent> m_pointers;
     std::map<int, LastClick> m_lastClicks;
     Ref<Object> m_selected;
-    bool m_isSelecting = false, m_isProcessing = false;
+    bool m_isSelecting = false, m_isProcessing = false, m_isLedByKeys = false;
     MoveDirection m_heldMove = MoveDirection::None;
     double m_nextMove = 0;
 };

@@ -52,7 +52,7 @@ void UIToggle::SetIsOn(bool isOn) {
 void UIToggle::SetGroup(UIToggleGroup* group) { m_group = group; }
 
 void UIToggle::ShowState() {
-    if (m_graphic) m_graphic->SetEnabled(m_isOn);
+    if (m_graphic) m_graphic->SetActive(m_isOn);
 }
 
 void UIToggle::OnEnable() {

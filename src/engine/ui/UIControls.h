@@ -27,7 +27,7 @@ public:
     void SetGroup(UIToggleGroup* group);
 
     EventList m_onValueChanged;  // with the new state
-    Ref<UIGraphic> m_graphic;    // seen while it is on
+    Ref<Object> m_graphic;       // there while it is on
 
     void OnPointerClick(PointerEvent& event) override;
     void OnSubmit() override;

@@ -82,14 +82,14 @@ void UIImage::BuildMesh(UIMesh& mesh) {
 void UIImage::BuildSliced(UIMesh& mesh, const Sprite& sprite, Rect rect) const {
     const Rect uv = sprite.Uv();
     const Vec2 texture(sprite.m_texture->Width(), sprite.m_texture->Height());
-    const auto cuts = [&](float start, float length, float low, float high) {
-        low /= sprite.m_pixelsPerUnit;
-        high /= sprite.m_pixelsPerUnit;
-        const float squeeze = std::min(1.0f, length / std::max(low + high, 1e-6f));  // too small for both: both shrink
+    const Vec4 border = sprite.m_border / sprite.m_pixelsPerUnit;
+    // Too small for its corners: all of them shrink alike, so that they stay round.
+    const float squeeze = std::min({1.0f, rect.width / std::max(border.x + border.z, 1e-6f), rect.height / std::max(border.y + border.w, 1e-6f)});
+    const auto cuts = [squeeze](float start, float length, float low, float high) {
         return std::array<float, 4>{start, start + low * squeeze, start + length - high * squeeze, start + length};
     };
-    const auto x = cuts(rect.x, rect.width, sprite.m_border.x, sprite.m_border.z);
-    const auto y = cuts(rect.y, rect.height, sprite.m_border.y, sprite.m_border.w);
+    const auto x = cuts(rect.x, rect.width, border.x, border.z);
+    const auto y = cuts(rect.y, rect.height, border.y, border.w);
     const std::array<float, 4> u{uv.x, uv.x + sprite.m_border.x / texture.x, uv.x + uv.width - sprite.m_border.z / texture.x,
                                  uv.x + uv.width};
     const std::array<float, 4> v{uv.y, uv.y + sprite.m_border.y / texture.y, uv.y + uv.height - sprite.m_border.w / texture.y,

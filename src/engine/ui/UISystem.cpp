@@ -7,6 +7,7 @@
 #include "engine/render/Graphics.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
+#include "engine/ui/UILayout.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ UISystem::UISystem(World& world) : m_world(world) {
         const bool hasSettled = m_world.Time().real - m_offeredAt >= k_settleTime;
         if (m_offered.x > 0 && m_offered != m_size && hasSettled) SetScreenSize(m_offered);
     });
+    world.OnPhase(Phase::Layout, 0, [this] { ArrangeAll(); });
 }
 
 UISystem::~UISystem() {
@@ -62,10 +64,24 @@ void UISystem::OfferScreenSize(Vec2 pixels) {
 void UISystem::SetScreenSize(Vec2 pixels) {
     if (pixels.x <= 0 || pixels.y <= 0) return;  // a minimised window
     m_offered = m_size = pixels;
+    Gfx::SetScreenSize(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
     for (Canvas* canvas : m_world.FindAll<Canvas>(Inactive::Include)) canvas->FitToScreen();
 }
 
 float UISystem::Scale() const { return std::min(m_size.x / k_reference.x, m_size.y / k_reference.y); }
+
+void UISystem::Remove(UIArranger& arranger) {
+    std::ranges::replace(m_arrangers, &arranger, static_cast<UIArranger*>(nullptr));
+}
+
+void UISystem::ArrangeAll() {
+    for (size_t i = 0; i < m_arrangers.size(); ++i) {
+        UIArranger* arranger = m_arrangers[i];
+        const Canvas* canvas = arranger ? arranger->FindCanvas() : nullptr;
+        if (canvas && canvas->IsShown()) Guarded("Arrange", arranger, [&] { arranger->Arrange(); });
+    }
+    std::erase(m_arrangers, nullptr);
+}
 
 void UISystem::Add(Canvas& canvas) { m_canvases.push_back(&canvas); }
 void UISystem::Remove(Canvas& canvas) { std::erase(m_canvases, &canvas); }

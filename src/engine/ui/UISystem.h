@@ -8,6 +8,7 @@
 
 class Canvas;
 class EventSystem;
+class UIArranger;
 
 // The interface of one world: the size of the screen, the canvases that are
 // shown, and the parts of the frame that belong to them.
@@ -36,6 +37,10 @@ public:
 private:
     friend class Canvas;
     friend class EventSystem;
+    friend class UIArranger;
+    void Add(UIArranger& arranger) { m_arrangers.push_back(&arranger); }
+    void Remove(UIArranger& arranger);
+    void ArrangeAll();
     void Add(Canvas& canvas);
     void Remove(Canvas& canvas);
     void Sort();
@@ -46,5 +51,6 @@ private:
     double m_offeredAt = 0;
     Vec2 m_safeMin{0}, m_safeMax{1};
     std::vector<Canvas*> m_canvases;
+    std::vector<UIArranger*> m_arrangers;      // running ones; null where one has just left
     std::vector<EventSystem*> m_eventSystems;  // running ones; the first counts
 };

@@ -42,18 +42,27 @@ void UIText::SetFont(std::shared_ptr<Font> font) {
 }
 
 void UIText::SetAlignment(TextAlignment alignment) {
+    if (m_alignment == alignment) return;
     m_alignment = alignment;
     Forget();
 }
 
 void UIText::SetWrap(TextWrap wrap) {
+    if (m_wrap == wrap) return;
     m_wrap = wrap;
     Forget();
 }
 
 void UIText::SetFontSize(float size) {
+    if (m_fontSize == size) return;
     m_fontSize = size;
     Forget();
+}
+
+void UIText::SetOutline(float outline) {
+    if (m_outline == outline) return;
+    m_outline = outline;
+    MarkDirty();
 }
 
 // --- Lines
@@ -92,7 +101,7 @@ bool UIText::BreakParagraph(const Paragraph& paragraph, float width, std::vector
     size_t first = paragraph.firstLetter;
     do {
         size_t next = end;
-        if (WidthOf(first, end - first) > width) {
+        if (first < end && WidthOf(first, end - first) > width) {
             size_t i = first, lastBlank = end;
             for (; i < end && (m_letters[i].isBlank || WidthOf(first, i + 1 - first) <= width); ++i) {
                 if (m_letters[i].isBlank) lastBlank = i;
@@ -233,15 +242,21 @@ const UIMesh& UIText::GetMesh() {
     }
     const Font* font = GetFont();
     if (font && font->AtlasVersion() != m_builtAtlas) MarkDirty();
+    m_hasBuilt = false;
     m_isExact = wanted == m_builtScale && GetObject().ToWorld()[1][0] == 0;
-    const UIMesh& mesh = UIGraphic::GetMesh();
-    if (font) m_builtAtlas = font->AtlasVersion();
-    return mesh;
+    const UIMesh* mesh = &UIGraphic::GetMesh();
+    if (font && m_hasBuilt && m_builtAtlas != font->AtlasVersion()) {  // it ran full half way through
+        MarkDirty();
+        mesh = &UIGraphic::GetMesh();
+    }
+    return *mesh;
 }
 
 void UIText::BuildMesh(UIMesh& mesh) {
     Font* font = GetFont();
     if (!font || m_builtScale <= 0) return;
+    m_hasBuilt = true;
+    m_builtAtlas = font->AtlasVersion();
     Arrange();
     const float scale = m_builtScale, size = m_shownSize;
     const auto add = [&](const Font::Letter& letter, Vec2 pen, float outline, const Colour& colour) {

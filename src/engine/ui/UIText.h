@@ -28,6 +28,7 @@ public:
     TextWrap Wrap() const { return m_wrap; }
     void SetFontSize(float size);
     float FontSize() const { return m_fontSize; }
+    void SetOutline(float outline);
     Font* GetFont() const;  // null when there is none on this system
     void SetFont(std::shared_ptr<Font> font);  // none: Dosis ExtraBold
 
@@ -47,7 +48,7 @@ public:
 
     float m_smallestSize = 0;  // best fit: letters shrink down to this before anything is cut; 0 keeps their size
     bool m_truncatesHeight = false;  // lines that don't fit into the height are left out
-    float m_outline = 0;             // of the letters' size; words that stand on a picture need one
+    float m_outline = 0;  // of the letters' size; words that stand on a picture need one
     Colour m_outlineColor{0.133f, 0.192f, 0.353f, 1};
 
 protected:
@@ -86,5 +87,5 @@ private:
     // growing or shrinking the old ones do; once it stands still they are redrawn.
     float m_builtScale = 0, m_seenScale = 0;
     int m_stillFrames = 0, m_builtAtlas = 0;
-    bool m_isExact = false;
+    bool m_isExact = false, m_hasBuilt = false;
 };

@@ -1,0 +1,673 @@
+#include "engine/ui/ScreenFile.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <set>
+#include <sstream>
+
+#include "engine/animation/Animator.h"
+#include "engine/base/TextForms.h"
+#include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/EventList.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/UIControls.h"
+
+namespace {
+
+using Attributes = std::vector<std::pair<std::string, std::string>>;
+using SetAttribute = std::function<void(const ElementAttribute&)>;
+
+std::string ReadText(const std::string& file) {
+    std::ifstream in(file, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+const std::string* Find(const Attributes& attributes, std::string_view name) {
+    const auto found = std::ranges::find(attributes, name, &Attributes::value_type::first);
+    return found == attributes.end() ? nullptr : &found->second;
+}
+
+void Set(Attributes& attributes, const std::string& name, const std::string& value) {
+    const auto found = std::ranges::find(attributes, name, &Attributes::value_type::first);
+    if (found == attributes.end()) attributes.emplace_back(name, value);
+    else found->second = value;
+}
+
+std::vector<std::string> Words(const std::string& text) {
+    std::istringstream in(text);
+    return {std::istream_iterator<std::string>(in), {}};
+}
+
+// A class and those it derives from, without their scopes.
+bool IsOrDerives(const Component& component, std::string_view name) {
+    for (const RecordType* record = component.GetType().record; record; record = record->base) {
+        std::string_view own = record->name;
+        if (const size_t scope = own.rfind("::"); scope != own.npos) own.remove_prefix(scope + 2);
+        if (own == name) return true;
+    }
+    return false;
+}
+
+// --- Kinds of elements
+
+struct Kinds {
+    std::map<std::string, std::vector<std::string>, std::less<>> components = {
+        {"screen", {"Canvas", "CanvasGroup"}},
+        {"group", {}},
+        {"canvas", {"Canvas"}},
+        {"image", {"UIImage"}},
+        {"picture", {"UIRawImage"}},
+        {"text", {"UIText"}},
+        {"button", {"UIButton"}},
+        {"toggle", {"UIToggle"}},
+        {"slider", {"UISlider"}},
+        {"scrollbar", {"UIScrollbar"}},
+        {"dropdown", {"UIDropdown"}},
+        {"field", {"UIInputField"}},
+        {"trigger", {"UIEventTrigger"}},
+        {"mask", {"RectMask"}},
+        {"layout", {"UILayout"}},
+    };
+    struct Attribute {
+        std::string component, name;
+        SetAttribute set;
+    };
+    std::vector<Attribute> attributes;
+    std::vector<std::pair<std::string, std::function<void(Component&)>>> finishes;
+};
+
+Kinds& AllKinds() {
+    static Kinds kinds;
+    return kinds;
+}
+
+// --- Styles and parts
+
+// styles.xml and parts.xml of one world.
+class Shelf {
+public:
+    explicit Shelf(World&) {
+        for (const std::string& file : {FindAssetFile("styles", ".xml"), FindAssetFile("parts", ".xml")}) {
+            if (file.empty()) continue;
+            try {
+                Read(ParseXml(ReadText(file), file), file);
+            } catch (const std::exception& error) {
+                LogError(error.what());
+            }
+        }
+    }
+
+    // "white40": the style "white40", else "white" in size 40. False when there is none.
+    bool AddStyle(std::string_view name, Attributes& attributes) const {
+        auto style = m_styles.find(name);
+        std::string size;
+        if (style == m_styles.end()) {
+            const size_t digits = name.find_last_not_of("0123456789") + 1;
+            size = name.substr(digits);
+            style = m_styles.find(name.substr(0, digits));
+            if (size.empty() || style == m_styles.end()) return false;
+        }
+        if (!size.empty() && !::Find(attributes, "fontSize")) attributes.emplace_back("fontSize", size);
+        for (const auto& [attribute, value] : style->second) {
+            if (attribute != "name" && !::Find(attributes, attribute)) attributes.emplace_back(attribute, value);
+        }
+        return true;
+    }
+    const std::string* FindColour(std::string_view name) const {
+        const auto found = m_colours.find(name);
+        return found == m_colours.end() ? nullptr : &found->second;
+    }
+    const XmlElement* FindPart(std::string_view name) {
+        const auto known = m_parts.find(name);
+        if (known != m_parts.end()) return &known->second;
+        const std::string file = FindAssetFile(name, ".xml");
+        if (file.empty()) return nullptr;
+        XmlElement part = ParseXml(ReadText(file), file);
+        if (part.name != "part") return nullptr;
+        Mark(part, file);
+        return &(m_parts[std::string(name)] = std::move(part));
+    }
+    Object* FindTemplate(std::string_view name) {
+        const auto known = m_templates.find(name);
+        if (known != m_templates.end()) return known->second.get();
+        const XmlElement* part = FindPart(name);
+        if (!part) {
+            LogWarning("There is no part '" + std::string(name) + "'");
+            return nullptr;
+        }
+        std::unique_ptr<Object> made;
+        try {
+            made.reset(&TemplateBuilder(part->file).BuildRoot(*part));
+        } catch (const std::exception& error) {
+            LogError(error.what());
+        }
+        return (m_templates[std::string(name)] = std::move(made)).get();
+    }
+
+private:
+    static void Mark(XmlElement& element, const std::string& file) {
+        element.file = file;
+        for (XmlElement& child : element.children) Mark(child, file);
+    }
+    void Read(XmlElement root, const std::string& file) {
+        Mark(root, file);
+        for (XmlElement& child : root.children) {
+            const std::string name = child.Get("name");
+            if (name.empty()) throw ContentError(file, child.line, "<" + child.name + "> needs a name");
+            if (child.name == "color") m_colours[name] = child.Get("value");
+            else if (child.name == "style") m_styles[name] = child.attributes;
+            else if (child.name == "part") m_parts[name] = std::move(child);
+            else throw ContentError(file, child.line, "<" + root.name + "> holds no <" + child.name + ">");
+        }
+    }
+
+    std::map<std::string, std::string, std::less<>> m_colours;
+    std::map<std::string, Attributes, std::less<>> m_styles;
+    std::map<std::string, XmlElement, std::less<>> m_parts;
+    std::map<std::string, std::unique_ptr<Object>, std::less<>> m_templates;
+};
+
+Shelf& TheShelf() { return World::Current().Service<Shelf>(); }
+
+// A part with what one <use> gives it.
+class PartMaker {
+public:
+    explicit PartMaker(const Attributes& given) : m_given(given) {}
+
+    XmlElement Make(const XmlElement& part) {
+        XmlElement made = Copy(part);
+        made.name = part.Get("as", "group");
+        std::erase_if(made.attributes, [](const auto& one) { return one.first == "as" || one.first == "name"; });
+        for (const auto& [name, value] : m_given) {
+            if (name != "part" && !m_used.contains(name)) Set(made.attributes, name, value);
+        }
+        return made;
+    }
+
+private:
+    XmlElement Copy(const XmlElement& from) {
+        XmlElement made;
+        made.name = from.name;
+        made.line = from.line;
+        made.file = from.file;
+        made.text = from.text;
+        for (const auto& [name, value] : from.attributes) {
+            std::string filled = value;
+            if (name != "if" && Fill(filled)) made.attributes.emplace_back(name, filled);
+        }
+        for (const XmlElement& child : from.children) {
+            const std::string wanted = child.Get("if");
+            const bool isUnwanted = wanted.starts_with('!');
+            if (!wanted.empty() && IsGiven(wanted.substr(isUnwanted)) == isUnwanted) continue;
+            made.children.push_back(Copy(child));
+        }
+        return made;
+    }
+    bool IsGiven(const std::string& name) {
+        m_used.insert(name);
+        const std::string* value = Find(m_given, name);
+        return value && !value->empty();
+    }
+    // "{icon}" and "{icon|coin}"; false when nothing is given for one.
+    bool Fill(std::string& text) {
+        for (size_t start = text.find('{'); start != text.npos; start = text.find('{', start)) {
+            const size_t end = text.find('}', start);
+            if (end == text.npos) return true;
+            const std::string inside = text.substr(start + 1, end - start - 1);
+            const size_t bar = inside.find('|');
+            const std::string name = inside.substr(0, bar);
+            m_used.insert(name);
+            const std::string* value = Find(m_given, name);
+            if (!value && bar == inside.npos) return false;
+            const std::string with = value ? *value : inside.substr(bar + 1);
+            text.replace(start, end - start + 1, with);
+            start += with.size();
+        }
+        return true;
+    }
+
+    const Attributes& m_given;
+    std::set<std::string> m_used;
+};
+
+// --- One element
+
+class ElementMaker {
+public:
+    ElementMaker(TemplateBuilder& builder, const XmlElement& element) : m_builder(builder), m_element(element) {}
+
+    Object& Make(Object* parent) {
+        const auto kind = AllKinds().components.find(m_element.name);
+        if (kind == AllKinds().components.end()) m_builder.Fail(m_element, "there is no element <" + m_element.name + ">");
+        m_attributes = m_element.attributes;
+        for (const std::string& style : Words(Take("style"))) {
+            if (!TheShelf().AddStyle(style, m_attributes)) m_builder.Fail(m_element, "there is no style '" + style + "'");
+        }
+        const std::string id = Take("id");
+        std::string name = Take("name");
+        if (name.empty()) name = id;
+        if (name.empty()) name = parent && !parent->Name().empty() ? m_element.name : AssetName(m_builder.File());
+        m_object = &Object::CreateInTemplate(name, parent);
+        for (const char* attribute : {"tag", "layer", "active", "angles", "scale"}) {
+            const std::string value = Take(attribute);
+            if (!value.empty()) m_builder.SetObjectAttribute(*m_object, m_element, attribute, value);
+        }
+
+        m_object->Add<RectTransform>();
+        // The class comes first: it is asked first for an attribute that two components know.
+        for (const std::string& component : Words(Take("class"))) AddComponent(component);
+        for (const std::string& component : kind->second) AddComponent(component);
+        const bool needsImage = Find(m_attributes, "sprite") || Find(m_attributes, "icon");
+        if (needsImage && !m_object->Find<UIImage>()) m_object->Add<UIImage>();
+        Place();
+        AlignText();
+        FillFields();
+
+        for (const XmlElement& child : m_element.children) MakeChild(child);
+        if (!id.empty()) FillId(id);
+        return *m_object;
+    }
+
+private:
+    std::string Take(std::string_view name) {
+        const auto found = std::ranges::find(m_attributes, name, &Attributes::value_type::first);
+        if (found == m_attributes.end()) return {};
+        const std::string value = found->second;
+        m_attributes.erase(found);
+        return value;
+    }
+
+    void AddComponent(const std::string& name) {
+        const ComponentType* type = ComponentType::Find(name);
+        if (!type || !type->create) m_builder.Fail(m_element, "there is no component class '" + name + "'");
+        Component& component = m_object->Add(*type);
+        for (const auto& [wanted, finish] : AllKinds().finishes) {
+            if (IsOrDerives(component, wanted)) m_builder.Later([&component, finish = finish](Object&) { finish(component); });
+        }
+    }
+
+    // --- Its place
+
+    std::vector<float> Numbers(const std::string& attribute, const std::vector<std::string>& words, size_t from) const {
+        std::vector<float> numbers;
+        for (size_t i = from; i < words.size(); ++i) {
+            const auto number = ParseDouble(words[i]);
+            if (!number) m_builder.Fail(m_element, attribute + ": '" + words[i] + "' is no number");
+            numbers.push_back(static_cast<float>(*number));
+        }
+        return numbers;
+    }
+
+    void Place() {
+        RectTransform& rect = RectOf(*m_object);
+        const std::vector<float> own = Numbers("size", Words(Take("size")), 0);
+        if (!own.empty() && own.size() != 2) m_builder.Fail(m_element, "size needs width and height");
+        Vec2 size(100);
+        if (own.size() == 2) size = {own[0], own[1]};
+        else if (const auto* image = m_object->Find<UIImage>(); image && image->GetSprite()) size = image->GetSprite()->Size();
+
+        const std::string at = Take("at");
+        const bool isWhole = m_element.name == "screen" || m_element.name == "canvas";
+        const std::vector<std::string> words = Words(at.empty() && isWhole ? "fill" : at);
+        const std::string side = words.empty() || !std::isalpha(static_cast<unsigned char>(words[0][0])) ? "" : words[0];
+        const std::vector<float> numbers = Numbers("at", words, side.empty() ? 0 : 1);
+        const auto fail = [&] { m_builder.Fail(m_element, "at=\"" + at + "\" can't be read"); };
+        const auto number = [&](size_t i) { return i < numbers.size() ? numbers[i] : 0.0f; };
+
+        static const std::map<std::string, Vec2> corners = {{"tl", {0, 1}}, {"t", {0.5f, 1}},    {"tr", {1, 1}}, {"l", {0, 0.5f}}, {"c", {0.5f, 0.5f}},
+                                                            {"r", {1, 0.5f}}, {"bl", {0, 0}}, {"b", {0.5f, 0}}, {"br", {1, 0}}};
+        if (const auto corner = corners.find(side); corner != corners.end() || side.empty()) {
+            const bool isCentred = side.empty();
+            if (isCentred ? numbers.size() != 0 && numbers.size() != 2 : numbers.size() != 0 && numbers.size() != 2 && numbers.size() != 4) fail();
+            const Vec2 point = isCentred ? Vec2(0.5f) : corner->second;
+            if (isCentred && numbers.size() == 2) size = {numbers[0], numbers[1]};
+            if (numbers.size() == 4) size = {numbers[2], numbers[3]};
+            rect.SetAnchors(point, point);
+            rect.SetPivot(point);
+            rect.SetSizeDelta(size);
+            rect.SetAnchoredPosition(isCentred ? Vec2(0) : Vec2(number(0), number(1)));
+        } else if (side == "fill") {
+            if (numbers.size() != 0 && numbers.size() != 4) fail();
+            rect.SetAnchors({0, 0}, {1, 1});
+            rect.SetOffsetMin({number(0), number(1)});
+            rect.SetOffsetMax({-number(2), -number(3)});
+        } else if (side == "top" || side == "bottom" || side == "left" || side == "right") {
+            if (numbers.size() != 2) fail();
+            const bool isRow = side == "top" || side == "bottom", isFar = side == "top" || side == "right";
+            const float edge = isFar ? 1 : 0, away = isFar ? -numbers[0] : numbers[0];
+            rect.SetAnchors(isRow ? Vec2(0, edge) : Vec2(edge, 0), isRow ? Vec2(1, edge) : Vec2(edge, 1));
+            rect.SetPivot(isRow ? Vec2(0.5f, edge) : Vec2(edge, 0.5f));
+            rect.SetSizeDelta(isRow ? Vec2(0, numbers[1]) : Vec2(numbers[1], 0));
+            rect.SetAnchoredPosition(isRow ? Vec2(0, away) : Vec2(away, 0));
+        } else {
+            fail();
+        }
+
+        const std::vector<float> anchors = Numbers("anchors", Words(Take("anchors")), 0), pivot = Numbers("pivot", Words(Take("pivot")), 0);
+        if ((!anchors.empty() && anchors.size() != 4) || (!pivot.empty() && pivot.size() != 2)) {
+            m_builder.Fail(m_element, "anchors needs four numbers, pivot two");
+        }
+        if (!anchors.empty()) rect.SetAnchors({anchors[0], anchors[1]}, {anchors[2], anchors[3]});
+        if (!pivot.empty()) rect.SetPivot({pivot[0], pivot[1]});
+    }
+
+    // Words that hang on the left side of something start there.
+    void AlignText() {
+        auto* text = m_object->Find<UIText>();
+        if (!text || Find(m_attributes, "alignment")) return;
+        const float side = RectOf(*m_object).AnchorMax().x + RectOf(*m_object).AnchorMin().x;
+        text->SetAlignment(side == 0 ? TextAlignment::MiddleLeft : side == 2 ? TextAlignment::MiddleRight : TextAlignment::MiddleCenter);
+    }
+
+    // --- Its fields
+
+    void FillFields() {
+        std::map<Component*, XmlElement> fields;  // what the template builder fills as it does elsewhere
+        for (const auto& [name, value] : m_attributes) {
+            if (!FillOwn(name, value) && !FindField(name, value, fields)) {
+                m_builder.Fail(m_element, "<" + m_element.name + "> has no '" + name + "'");
+            }
+        }
+        for (Component* component : m_object->Components()) {
+            const auto found = fields.find(component);
+            XmlElement element = found == fields.end() ? XmlElement() : std::move(found->second);
+            element.name = component->GetType().name;
+            element.line = m_element.line;
+            element.file = m_element.file;
+            m_builder.BuildComponent(m_builder.Keep(std::move(element)), *m_object);
+        }
+    }
+
+    bool FillOwn(const std::string& name, const std::string& value) {
+        for (Component* component : m_object->Components()) {
+            // The latest wins, so that a higher floor can give an attribute another meaning.
+            const auto& all = AllKinds().attributes;
+            for (auto own = all.rbegin(); own != all.rend(); ++own) {
+                if (own->name != name || !IsOrDerives(*component, own->component)) continue;
+                try {
+                    own->set({m_builder, m_element, *m_object, *component, value});
+                } catch (const TypeError& error) {
+                    m_builder.Fail(m_element, name + ": " + error.what());
+                }
+                return true;
+            }
+        }
+        return false;
+    }
+
+    bool FindField(const std::string& name, const std::string& value, std::map<Component*, XmlElement>& fields) const {
+        const std::string first = name.substr(0, name.find('.'));
+        for (Component* component : m_object->Components()) {
+            if (component->GetType().name == "RectTransform" || !component->GetType().record->FindField(first)) continue;
+            XmlElement* element = &fields[component];
+            std::string rest = name;
+            for (size_t dot = rest.find('.'); dot != rest.npos; dot = rest.find('.')) {
+                const std::string record = rest.substr(0, dot);
+                rest.erase(0, dot + 1);
+                auto inner = std::ranges::find(element->children, record, &XmlElement::name);
+                if (inner == element->children.end()) {
+                    element->children.emplace_back();
+                    inner = element->children.end() - 1;
+                    inner->name = record;
+                    inner->line = m_element.line;
+                    inner->file = m_element.file;
+                }
+                element = &*inner;
+            }
+            element->attributes.emplace_back(rest, value);
+            return true;
+        }
+        return false;
+    }
+
+    void MakeChild(const XmlElement& child) {
+        if (child.name == "anim") {
+            const std::string& file = child.file.empty() ? m_builder.File() : child.file;
+            SetAnimation(m_builder, m_element, *m_object, AnimationController::Parse(child, file));
+        } else if (std::isupper(static_cast<unsigned char>(child.name[0]))) {
+            m_builder.BuildComponent(child, *m_object);
+        } else {
+            m_builder.Build(child, m_object);
+        }
+    }
+
+    // --- Its id
+
+    // The object or one of its components, as the field wants it: from what is
+    // called "value" inside, from the element itself, then from anything below.
+    bool Point(const Type& type, void* at) const {
+        const auto tryObject = [&](Object& object) {
+            if (type.point(at, &object)) return true;
+            return std::ranges::any_of(object.Components(), [&](Component* component) { return type.point(at, component); });
+        };
+        Object* value = m_object->FindInTree("value");
+        if (value && value != m_object && type.name.find("Ref<Object>") == type.name.npos && tryObject(*value)) return true;
+        bool isDone = false;
+        m_object->EachInTree(Inactive::Include, [&](Object& object) { return !(isDone = tryObject(object)); });
+        return isDone;
+    }
+
+    void FillId(const std::string& id) const {
+        for (const Object* above = m_object->Parent(); above; above = above->Parent()) {
+            for (Component* component : above->Components()) {
+                const Field* field = component->GetType().record->FindField(id);
+                if (!field) continue;
+                const Type& type = field->type();
+                void* at = field->In(component);
+                const bool isList = type.kind == Type::Kind::List && type.element().kind == Type::Kind::Ref;
+                if (!isList && type.kind != Type::Kind::Ref) continue;
+                if (isList) type.resize(at, type.count(at) + 1);
+                void* place = isList ? type.item(at, type.count(at) - 1) : at;
+                if (!Point(isList ? type.element() : type, place)) {
+                    m_builder.Fail(m_element, "'" + id + "' has nothing that fits " + component->GetType().name + "." + field->name);
+                }
+                return;
+            }
+        }
+    }
+
+public:
+    static void SetAnimation(TemplateBuilder& builder, const XmlElement& element, Object& object,
+                             std::shared_ptr<AnimationController> controller) {
+        for (const AnimationState& state : controller->States()) {
+            for (const AnimationEvent& event : state.events) {
+                const bool isKnown = std::ranges::any_of(object.Components(), [&](const Component* component) {
+                    return component->GetType().record->FindMethod(event.call);
+                });
+                if (!isKnown) builder.Fail(element, "its animation calls '" + event.call + "', which it doesn't have");
+            }
+        }
+        Animator* animator = object.Find<Animator>();
+        if (!animator) animator = &object.Add<Animator>();
+        animator->m_isRealTime = true;
+        animator->SetController(std::move(controller));
+    }
+
+private:
+    TemplateBuilder& m_builder;
+    const XmlElement& m_element;
+    Attributes m_attributes;
+    Object* m_object = nullptr;
+};
+
+Object& BuildUse(TemplateBuilder& builder, const XmlElement& element, Object* parent) {
+    static thread_local int depth = 0;
+    const std::string name = element.Get("part");
+    const XmlElement* part = TheShelf().FindPart(name);
+    if (!part) builder.Fail(element, "there is no part '" + name + "'");
+    if (depth > 20) builder.Fail(element, "part '" + name + "' holds itself");
+    XmlElement made = PartMaker(element.attributes).Make(*part);
+    for (const XmlElement& child : element.children) {
+        made.children.push_back(child);
+        if (made.children.back().file.empty()) made.children.back().file = builder.File();
+    }
+    struct Depth {
+        Depth() { ++depth; }
+        ~Depth() { --depth; }
+    } deeper;
+    return builder.Build(builder.Keep(std::move(made)), parent);
+}
+
+Object& BuildPart(TemplateBuilder& builder, const XmlElement& element, Object* parent) {
+    const XmlElement& made = builder.Keep(PartMaker({}).Make(element));
+    Object& object = builder.Build(made, parent);
+    if (const std::string* name = element.Find("name")) object.SetName(*name);
+    return object;
+}
+
+// The lists of parts and styles are no templates, but loading them as such checks each entry.
+Object& BuildShelf(TemplateBuilder& builder, const XmlElement& element, Object* parent) {
+    Object& shelf = Object::CreateInTemplate(element.name, parent);
+    for (const XmlElement& child : element.children) {
+        if (child.name == "part") BuildPart(builder, child, &shelf);
+        if (child.name == "color") TypeOf<Colour>().parse(std::make_unique<Colour>().get(), child.Get("value"));
+    }
+    return shelf;
+}
+
+void SetColour(const ElementAttribute& attribute) {
+    std::string value = attribute.value;
+    // "navy" or "navy/0.84"
+    const size_t slash = value.find('/');
+    const std::string* known = TheShelf().FindColour(value.substr(0, slash));
+    Colour colour;
+    TypeOf<Colour>().parse(&colour, known ? *known : value.substr(0, slash));
+    if (slash != value.npos) colour.a = static_cast<float>(ParseDouble(value.substr(slash + 1)).value_or(1));
+    static_cast<UIGraphic&>(attribute.component).SetColour(colour);
+}
+
+[[maybe_unused]] const bool g_registered = [] {
+    for (const auto& [tag, components] : AllKinds().components) {
+        RegisterTag(tag, [](TemplateBuilder& builder, const XmlElement& element, Object* parent) -> Object& {
+            return ElementMaker(builder, element).Make(parent);
+        });
+    }
+    RegisterTag("use", BuildUse);
+    RegisterTag("part", BuildPart);
+    RegisterTag("parts", BuildShelf);
+    RegisterTag("styles", BuildShelf);
+
+    RegisterElementAttribute("UIGraphic", "color", SetColour);
+    RegisterElementAttribute("UIImage", "icon", [](const ElementAttribute& attribute) {
+        static_cast<UIImage&>(attribute.component).SetSprite(TextForm<std::shared_ptr<Sprite>>::Parse("icon-" + attribute.value));
+    });
+    RegisterElementAttribute("UIImage", "fill", [](const ElementAttribute& attribute) {
+        std::string name = attribute.value;
+        if (!name.empty()) name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
+        TypeOf<ImageFill>().parse(&static_cast<UIImage&>(attribute.component).m_fill, name);
+    });
+    // "12", or "+2" over the canvas that it stands in.
+    RegisterElementAttribute("Canvas", "order", [](const ElementAttribute& attribute) {
+        int order = 0;
+        TypeOf<int>().parse(&order, attribute.value.substr(attribute.value.starts_with('+')));
+        const Object* parent = attribute.object.Parent();
+        const Canvas* above = parent ? parent->FindInParents<Canvas>() : nullptr;
+        if (attribute.value.starts_with('+') && above) order += above->SortingOrder();
+        static_cast<Canvas&>(attribute.component).SetSortingOrder(order);
+    });
+    RegisterElementAttribute("UIButton", "call", [](const ElementAttribute& attribute) {
+        BindCalls(attribute, static_cast<UIButton&>(attribute.component).m_onClick);
+    });
+    RegisterElementAttribute("UIToggle", "call", [](const ElementAttribute& attribute) {
+        BindCalls(attribute, static_cast<UIToggle&>(attribute.component).m_onValueChanged);
+    });
+    RegisterElementAttribute("UISlider", "call", [](const ElementAttribute& attribute) {
+        BindCalls(attribute, static_cast<UISlider&>(attribute.component).m_onValueChanged);
+    });
+    RegisterElementAttribute("UIDropdown", "call", [](const ElementAttribute& attribute) {
+        BindCalls(attribute, static_cast<UIDropdown&>(attribute.component).m_onValueChanged);
+    });
+    RegisterElementAttribute("UIInputField", "call", [](const ElementAttribute& attribute) {
+        BindCalls(attribute, static_cast<UIInputField&>(attribute.component).m_onEndEdit);
+    });
+    RegisterElementAttribute("RectTransform", "anim", [](const ElementAttribute& attribute) {
+        auto controller = TextForm<std::shared_ptr<AnimationController>>::Parse(attribute.value);
+        ElementMaker::SetAnimation(attribute.builder, attribute.element, attribute.object, std::move(controller));
+    });
+
+    const auto group = [](Object& object) -> CanvasGroup* { return object.Find<CanvasGroup>(); };
+    RegisterAnimatedProperty("alpha", {[group](Object& object, float* values) {
+                                           if (const auto* all = group(object)) values[0] = all->Alpha();
+                                           else if (const auto* one = object.Find<UIGraphic>()) values[0] = one->Alpha();
+                                       },
+                                       [group](Object& object, const float* values, int) {
+                                           if (auto* all = group(object)) all->SetAlpha(values[0]);
+                                           else if (auto* one = object.Find<UIGraphic>()) one->SetAlpha(values[0]);
+                                       }});
+    RegisterAnimatedProperty("color", {[](const Object& object, float* values) {
+                                           const auto* one = object.Find<UIGraphic>();
+                                           const Colour now = one ? one->GetColour() : Colour();
+                                           values[0] = now.r, values[1] = now.g, values[2] = now.b, values[3] = now.a;
+                                       },
+                                       [](const Object& object, const float* values, int count) {
+                                           auto* one = object.Find<UIGraphic>();
+                                           if (one) one->SetColour({values[0], values[1], values[2], count > 3 ? values[3] : one->Alpha()});
+                                       }});
+    RegisterAnimatedProperty("fill", {[](const Object& object, float* values) {
+                                          if (const auto* one = object.Find<UIImage>()) values[0] = one->FillAmount();
+                                      },
+                                      [](const Object& object, const float* values, int) {
+                                          if (auto* one = object.Find<UIImage>()) one->SetFillAmount(values[0]);
+                                      }});
+    const auto vector = [](Vec2 (RectTransform::*get)() const, void (RectTransform::*set)(Vec2)) {
+        return AnimatedProperty{[get](const Object& object, float* values) {
+                                    const Vec2 now = (RectOf(object).*get)();
+                                    values[0] = now.x, values[1] = now.y;
+                                },
+                                [set](const Object& object, const float* values, int) { (RectOf(object).*set)({values[0], values[1]}); }};
+    };
+    RegisterAnimatedProperty("size", vector(&RectTransform::SizeDelta, &RectTransform::SetSizeDelta));
+    RegisterAnimatedProperty("shift", vector(&RectTransform::Shift, &RectTransform::SetShift));  // from its place
+    return true;
+}();
+
+}  // namespace
+
+Object* FindPart(std::string_view name) { return TheShelf().FindTemplate(name); }
+
+void SetElementKind(std::string tag, std::vector<std::string> components) {
+    RegisterTag(tag, [](TemplateBuilder& builder, const XmlElement& element, Object* parent) -> Object& {
+        return ElementMaker(builder, element).Make(parent);
+    });
+    AllKinds().components[std::move(tag)] = std::move(components);
+}
+
+void RegisterElementAttribute(std::string component, std::string name, std::function<void(const ElementAttribute&)> set) {
+    AllKinds().attributes.push_back({std::move(component), std::move(name), std::move(set)});
+}
+
+void RegisterElementFinish(std::string component, std::function<void(Component& component)> finish) {
+    AllKinds().finishes.emplace_back(std::move(component), std::move(finish));
+}
+
+void BindCalls(const ElementAttribute& attribute, EventList& list) {
+    // Named objects may stand further down in the file.
+    attribute.builder.Later([&builder = attribute.builder, &element = attribute.element, &object = attribute.object, &list,
+                             calls = Words(attribute.value)](Object& root) {
+        for (const std::string& call : calls) {
+            const size_t dot = call.starts_with('#') ? call.find('.') : call.npos;
+            const size_t open = call.find('('), start = dot == call.npos ? 0 : dot + 1;
+            const std::string method = call.substr(start, open == call.npos ? open : open - start);
+            Value argument;
+            if (open != call.npos) {
+                const std::string inside = call.substr(open + 1, call.rfind(')') - open - 1);
+                const auto number = ParseInt64(inside);
+                argument = number ? Value(static_cast<int32_t>(*number)) : Value(inside);
+            }
+            const Object* from = dot == call.npos ? &object : root.FindInTree(call.substr(1, dot - 1));
+            Component* target = nullptr;
+            for (const Object* above = from; above && !target; above = dot == call.npos ? above->Parent() : nullptr) {
+                for (Component* component : above->Components()) {
+                    if (!target && component->GetType().record->FindMethod(method)) target = component;
+                }
+            }
+            if (!target) builder.Fail(element, "there is no method '" + call + "' for it to call");
+            list.AddCall(target, method, std::move(argument));
+        }
+    });
+}
