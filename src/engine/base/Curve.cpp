@@ -17,7 +17,8 @@ float SlopeBetween(const Curve::Key& a, const Curve::Key& b) {
 Curve FromNumbers(const std::vector<std::vector<float>>& written) {
     std::vector<Curve::Key> keys;
     for (const auto& numbers : written) {
-        if (numbers.size() != 2 && numbers.size() != 4) throw TypeError("a curve's key is time,value or time,value,in,out");
+        if (numbers.size() != 2 && numbers.size() != 4)
+            throw TypeError("a curve's key is time,value or time,value,in,out");
         keys.push_back({numbers[0], numbers[1], 0, 0});
         if (keys.size() > 1 && !(keys.back().time >= keys[keys.size() - 2].time)) {
             throw TypeError("a curve's keys must stand in order of time");
@@ -76,7 +77,8 @@ size_t Curve::Add(const Key& key) {
 void Curve::Set(size_t index, const Key& key) {
     assert(index < m_keys.size());
     assert((index == 0 || m_keys[index - 1].time <= key.time) && "the key would overtake its neighbour");
-    assert((index + 1 == m_keys.size() || key.time <= m_keys[index + 1].time) && "the key would overtake its neighbour");
+    assert((index + 1 == m_keys.size() || key.time <= m_keys[index + 1].time) &&
+           "the key would overtake its neighbour");
     m_keys[index] = key;
 }
 
@@ -101,7 +103,8 @@ std::string TextForm<Curve>::Format(const Curve& curve) {
     std::string text;
     for (const Curve::Key& key : curve.Keys()) {
         if (!text.empty()) text += ' ';
-        text += FormatFloat(key.time) + ',' + FormatFloat(key.value) + ',' + FormatFloat(key.in) + ',' + FormatFloat(key.out);
+        text += FormatFloat(key.time) + ',' + FormatFloat(key.value) + ',' + FormatFloat(key.in) + ',' +
+                FormatFloat(key.out);
     }
     return text;
 }

@@ -30,7 +30,7 @@ public:
     float At(float time) const;  // 0 without keys
 
     const std::vector<Key>& Keys() const { return m_keys; }
-    size_t Add(const Key& key);  // in time order, behind keys of the same time; gives its index
+    size_t Add(const Key& key);              // in time order, behind keys of the same time; gives its index
     void Set(size_t index, const Key& key);  // must stay between its neighbours
     void Remove(size_t index);
     // Gives a key one slope on both sides: weight 0 is the mean of the slopes to its neighbours, 1

@@ -26,8 +26,8 @@ int64_t DaysBeforeYear(int year) {
 }  // namespace
 
 bool DateTime::Fields::AreValid() const {
-    return year >= 1 && year <= 9999 && month >= 1 && month <= 12 && day >= 1 && day <= DaysIn(month, year) && hour >= 0 &&
-           hour < 24 && minute >= 0 && minute < 60 && second >= 0 && second < 60 && fraction >= 0 &&
+    return year >= 1 && year <= 9999 && month >= 1 && month <= 12 && day >= 1 && day <= DaysIn(month, year) &&
+           hour >= 0 && hour < 24 && minute >= 0 && minute < 60 && second >= 0 && second < 60 && fraction >= 0 &&
            fraction < TimeSpan::k_ticksPerSecond;
 }
 

@@ -44,7 +44,7 @@ struct DateTime {
 
     struct Fields {
         int year = 1, month = 1, day = 1, hour = 0, minute = 0, second = 0;
-        int fraction = 0;  // ticks within the second
+        int fraction = 0;       // ticks within the second
         bool AreValid() const;  // a day of the calendar within years 1 to 9999, a time of the day
     };
     static DateTime From(const Fields& fields, Kind kind = Kind::Unspecified);  // the fields must be valid

@@ -24,7 +24,8 @@ EnumType::EnumType(std::string name, std::string_view members) : m_name(std::mov
             base = 16;
         }
         int64_t number = 0;
-        [[maybe_unused]] const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number, base);
+        [[maybe_unused]] const auto [end, error] =
+            std::from_chars(text.data(), text.data() + text.size(), number, base);
         assert(error == std::errc() && end == text.data() + text.size() && "unreadable enumeration value");
         return static_cast<int32_t>(number);
     };

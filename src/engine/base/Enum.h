@@ -19,9 +19,9 @@ public:
     const std::string& Name() const { return m_name; }
     const std::vector<std::pair<std::string, int32_t>>& Members() const { return m_members; }  // as declared
 
-    const std::string* NameOf(int32_t number) const;             // null when no member has it
+    const std::string* NameOf(int32_t number) const;               // null when no member has it
     std::optional<int32_t> NumberOf(std::string_view name) const;  // case-sensitive
-    std::string TextOf(int32_t number) const;                    // the name, else the number in decimal
+    std::string TextOf(int32_t number) const;                      // the name, else the number in decimal
 
 private:
     std::string m_name;
@@ -30,17 +30,17 @@ private:
 
 // ENUM(GameEventCode, None = -1, LevelFinished = 6) at namespace scope;
 // MEMBER_ENUM inside a class. Both make an `enum class` of 32 bits.
-#define ENUM(Name, ...)                                       \
-    enum class Name : int32_t { __VA_ARGS__ };                \
-    inline const EnumType& EnumTypeOf(Name) {                 \
-        static const EnumType type(#Name, #__VA_ARGS__);      \
-        return type;                                          \
+#define ENUM(Name, ...)                                  \
+    enum class Name : int32_t { __VA_ARGS__ };           \
+    inline const EnumType& EnumTypeOf(Name) {            \
+        static const EnumType type(#Name, #__VA_ARGS__); \
+        return type;                                     \
     }
-#define MEMBER_ENUM(Name, ...)                                \
-    enum class Name : int32_t { __VA_ARGS__ };                \
-    friend const EnumType& EnumTypeOf(Name) {                 \
-        static const EnumType type(#Name, #__VA_ARGS__);      \
-        return type;                                          \
+#define MEMBER_ENUM(Name, ...)                           \
+    enum class Name : int32_t { __VA_ARGS__ };           \
+    friend const EnumType& EnumTypeOf(Name) {            \
+        static const EnumType type(#Name, #__VA_ARGS__); \
+        return type;                                     \
     }
 
 template <class E>

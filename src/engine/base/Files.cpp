@@ -24,6 +24,8 @@ int WriteAll(const std::string& path, std::string_view content, mode_t mode) {
         else if (errno != EINTR)
             error = errno;
     }
+    // Without this a power cut may leave the new name on an empty file.
+    if (!error && fsync(file) != 0) error = errno;
     // Some disks notice only now that they are full.
     if (close(file) != 0 && !error) error = errno;
     return error;

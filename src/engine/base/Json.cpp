@@ -1,5 +1,6 @@
 #include "engine/base/Json.h"
 
+#include <algorithm>
 #include <cmath>
 #include <nlohmann/json.hpp>
 
@@ -89,9 +90,20 @@ private:
     struct Level {
         bool isMap;
         std::string key;
-        ValueMap map;
+        std::vector<ValueMap::Entry> entries;
         ValueList list;
     };
+
+    // Of two equal keys the last one's value wins, in the place of the first.
+    static ValueMap MapOf(std::vector<ValueMap::Entry> entries) {
+        std::vector<std::string_view> keys;
+        for (const auto& [key, value] : entries) keys.push_back(key);
+        std::ranges::sort(keys);
+        if (std::ranges::adjacent_find(keys) == keys.end()) return ValueMap(std::move(entries));
+        ValueMap map;
+        for (auto& [key, value] : entries) map[key] = std::move(value);
+        return map;
+    }
 
     bool Open(bool isMap) {
         if (m_open.size() == k_deepest) {
@@ -105,24 +117,29 @@ private:
     bool Close() {
         Level level = std::move(m_open.back());
         m_open.pop_back();
-        return level.isMap ? Put(std::move(level.map)) : Put(std::move(level.list));
+        return level.isMap ? Put(MapOf(std::move(level.entries))) : Put(std::move(level.list));
     }
     bool Add(Value value) {
         if (!m_open.empty() && !m_open.back().isMap) Look();
         return Put(std::move(value));
     }
     bool Put(Value value) {
-        if (m_open.empty()) m_result = std::move(value);
-        else if (m_open.back().isMap) m_open.back().map[m_open.back().key] = std::move(value);
-        else m_open.back().list.push_back(std::move(value));
+        if (m_open.empty())
+            m_result = std::move(value);
+        else if (m_open.back().isMap)
+            m_open.back().entries.emplace_back(m_open.back().key, std::move(value));
+        else
+            m_open.back().list.push_back(std::move(value));
         return true;
     }
     void Look() {
         if (!m_wanted || m_wantedLine) return;
         std::string path;
         for (const Level& level : m_open) {
-            if (!level.isMap) path += '[' + std::to_string(level.list.size()) + ']';
-            else path += (path.empty() ? "" : ".") + level.key;
+            if (!level.isMap)
+                path += '[' + std::to_string(level.list.size()) + ']';
+            else
+                path += (path.empty() ? "" : ".") + level.key;
         }
         if (path == *m_wanted) m_wantedLine = m_place.Line();
     }
@@ -170,10 +187,14 @@ void WriteText(std::string& json, std::string_view text) {
         } else if (static_cast<unsigned char>(c) < 0x20) {
             static constexpr char k_hex[] = "0123456789abcdef";
             ++at;
-            if (c == '\n') json += "\\n";
-            else if (c == '\r') json += "\\r";
-            else if (c == '\t') json += "\\t";
-            else (json += c < 16 ? "\\u000" : "\\u001") += k_hex[c & 15];
+            if (c == '\n')
+                json += "\\n";
+            else if (c == '\r')
+                json += "\\r";
+            else if (c == '\t')
+                json += "\\t";
+            else
+                (json += c < 16 ? "\\u000" : "\\u001") += k_hex[c & 15];
         } else if (static_cast<unsigned char>(c) < 0x80) {
             json += c;
             ++at;

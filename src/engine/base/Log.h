@@ -21,7 +21,9 @@ struct LogLine {
 
 void Log(LogKind kind, std::string_view text, const Tracked* context = nullptr);
 inline void LogInfo(std::string_view text, const Tracked* context = nullptr) { Log(LogKind::Info, text, context); }
-inline void LogWarning(std::string_view text, const Tracked* context = nullptr) { Log(LogKind::Warning, text, context); }
+inline void LogWarning(std::string_view text, const Tracked* context = nullptr) {
+    Log(LogKind::Warning, text, context);
+}
 inline void LogError(std::string_view text, const Tracked* context = nullptr) { Log(LogKind::Error, text, context); }
 void LogException(std::string_view where, const std::exception& error, const Tracked* context = nullptr);
 

@@ -42,13 +42,13 @@ float AngleBetween(const Quat& a, const Quat& b);  // degrees, 0..180
 // vectors; JSON writes [1.25,-0.55]. Rotations are Euler angles in templates
 // and their four numbers x, y, z, w in JSON. Colours are "#F5391F", "#F5391F80"
 // or three to four numbers from 0 to 1.
-#define NUMBERS_TEXT_FORM(T)                     \
-    template <>                                  \
-    struct TextForm<T> {                         \
+#define NUMBERS_TEXT_FORM(T)                       \
+    template <>                                    \
+    struct TextForm<T> {                           \
         static std::string Format(const T& value); \
-        static T Parse(std::string_view text);   \
-        static Value Read(const T& value);       \
-        static T Write(const Value& value);      \
+        static T Parse(std::string_view text);     \
+        static Value Read(const T& value);         \
+        static T Write(const Value& value);        \
     };
 NUMBERS_TEXT_FORM(Vec2)
 NUMBERS_TEXT_FORM(Vec3)

@@ -15,6 +15,7 @@ public:
 
     OrderedMap() = default;
     OrderedMap(std::initializer_list<Entry> entries) : m_entries(entries) {}
+    explicit OrderedMap(std::vector<Entry> entries) : m_entries(std::move(entries)) {}  // no key twice
 
     template <class Q>
     V* Find(const Q& key) {

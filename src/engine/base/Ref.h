@@ -42,8 +42,7 @@ public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     template <class U>
-        requires std::is_convertible_v<U*, T*>
-    Ref(U* target) {
+    requires std::is_convertible_v<U*, T*> Ref(U* target) {
         if (!target) return;
         if constexpr (std::is_base_of_v<Tracked, U>) {
             Set(target, target->GetHandle());
@@ -54,8 +53,7 @@ public:
         }
     }
     template <class U>
-        requires(!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>)
-    Ref(const Ref<U>& other) : Ref(other.Get()) {}
+    requires(!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>) Ref(const Ref<U>& other) : Ref(other.Get()) {}
 
     T* Get() const { return Tracked::IsAlive(m_handle) ? m_target : nullptr; }
     explicit operator bool() const { return Get() != nullptr; }

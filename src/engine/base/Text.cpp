@@ -1,5 +1,8 @@
 #include "engine/base/Text.h"
 
+#include <clocale>
+#include <cwctype>
+
 char32_t NextCharacter(std::string_view text, size_t& at) {
     constexpr char32_t k_broken = 0xFFFD;
     const auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
@@ -39,30 +42,107 @@ void AppendCharacter(std::string& text, char32_t c) {
     }
 }
 
+namespace {
+
+// The C library knows all of Unicode in this locale, which is always there on
+// Debian. Elsewhere only ASCII changes case.
+locale_t Unicode() {
+    static const locale_t locale = [] {
+        const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+        return unicode ? unicode : newlocale(LC_CTYPE_MASK, "C", nullptr);
+    }();
+    return locale;
+}
+
+// The plain letters of U+00C0 to U+017F, Western and Central Europe's.
+constexpr std::string_view k_plainLetters =
+    "AAAAAAACEEEEIIIIDNOOOOO\xD7OUUUUYTsaaaaaaaceeeeiiiidnooooo\xF7ouuuuyty"
+    "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
+    "UuUuUuUuUuUuWwYyYZzZzZzs";
+static_assert(k_plainLetters.size() == 0x180 - 0xC0);
+
+struct SortKey {
+    int kind;  // end of text, sign, digit, letter
+    char32_t letter;
+};
+
+SortKey KeyOf(char32_t c) {
+    if (c >= 0xC0 && c < 0x180 && c != 0xD7 && c != 0xF7) c = static_cast<unsigned char>(k_plainLetters[c - 0xC0]);
+    const int kind = c >= '0' && c <= '9' ? 2 : IsLetterOrDigit(c) ? 3 : 1;
+    return {kind, kind == 3 ? towlower_l(static_cast<wint_t>(c), Unicode()) : c};
+}
+
+}  // namespace
+
+size_t Utf16Length(std::string_view text) {
+    size_t units = 0;
+    for (size_t at = 0; at < text.size();) units += NextCharacter(text, at) >= 0x10000 ? 2 : 1;
+    return units;
+}
+
+std::string_view CutToUtf16(std::string_view text, size_t units) {
+    for (size_t at = 0; at < text.size();) {
+        const size_t start = at;
+        const size_t needed = NextCharacter(text, at) >= 0x10000 ? 2 : 1;
+        if (needed > units) return text.substr(0, start);
+        units -= needed;
+    }
+    return text;
+}
+
+std::string_view CutToBytes(std::string_view text, size_t bytes) {
+    if (text.size() <= bytes) return text;
+    size_t end = bytes;
+    while (end > 0 && bytes - end < 4 && (text[end] & 0xC0) == 0x80) --end;
+    return text.substr(0, end);
+}
+
+bool IsLetterOrDigit(char32_t c) { return iswalnum_l(static_cast<wint_t>(c), Unicode()) != 0; }
+
 std::string UpperCase(std::string_view text) {
-    const auto raise = [](char32_t c) -> char32_t {
-        if ((c >= 'a' && c <= 'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7)) return c - 32;
-        if (c == 0xFF) return 0x178;
-        if ((c >= 0x139 && c <= 0x148) || (c >= 0x179 && c <= 0x17E)) return c % 2 ? c : c - 1;
-        if (c >= 0x100 && c <= 0x177 && c != 0x131 && c != 0x138) return c & ~char32_t(1);
-        if (c == 0x131) return 'I';
-        if (c >= 0x3B1 && c <= 0x3C9 && c != 0x3C2) return c - 32;
-        if (c == 0x3C2) return 0x3A3;
-        if (c == 0x3AC) return 0x386;
-        if (c >= 0x3AD && c <= 0x3AF) return c - 37;
-        if (c == 0x3CC) return 0x38C;
-        if (c == 0x3CD || c == 0x3CE) return c - 63;
-        if (c >= 0x430 && c <= 0x44F) return c - 32;
-        if (c >= 0x450 && c <= 0x45F) return c - 80;
-        if (c >= 0x460 && c <= 0x52F && !(c >= 0x482 && c <= 0x48B) && !(c >= 0x4C0 && c <= 0x4CF)) return c & ~char32_t(1);
-        return c;
-    };
     std::string upper;
     upper.reserve(text.size());
     for (size_t at = 0; at < text.size();) {
         const char32_t character = NextCharacter(text, at);
-        if (character == 0xDF) upper += "SS";
-        else AppendCharacter(upper, raise(character));
+        if (character == U'ß')
+            upper += "SS";
+        else
+            AppendCharacter(upper, static_cast<char32_t>(towupper_l(static_cast<wint_t>(character), Unicode())));
     }
     return upper;
+}
+
+std::string LowerCase(std::string_view text) {
+    std::string lower;
+    lower.reserve(text.size());
+    for (size_t at = 0; at < text.size();) {
+        AppendCharacter(lower,
+                        static_cast<char32_t>(towlower_l(static_cast<wint_t>(NextCharacter(text, at)), Unicode())));
+    }
+    return lower;
+}
+
+bool EqualIgnoringCase(std::string_view a, std::string_view b) { return LowerCase(a) == LowerCase(b); }
+
+int CompareAsPeopleDo(std::string_view a, std::string_view b) {
+    int tie = 0;  // the first difference in accent or case
+    for (size_t atA = 0, atB = 0; atA < a.size() || atB < b.size();) {
+        if (atA == a.size()) return -1;
+        if (atB == b.size()) return 1;
+        const char32_t characterA = NextCharacter(a, atA);
+        const char32_t characterB = NextCharacter(b, atB);
+        if (characterA == characterB) continue;
+        const SortKey keyA = KeyOf(characterA);
+        const SortKey keyB = KeyOf(characterB);
+        if (keyA.kind != keyB.kind) return keyA.kind < keyB.kind ? -1 : 1;
+        if (keyA.letter != keyB.letter) return keyA.letter < keyB.letter ? -1 : 1;
+        if (tie != 0) continue;
+        const bool accentA = characterA >= 0x80;
+        const bool accentB = characterB >= 0x80;
+        if (accentA != accentB)
+            tie = accentA ? 1 : -1;
+        else
+            tie = characterA > characterB ? -1 : 1;  // small letters first
+    }
+    return tie;
 }

@@ -108,12 +108,14 @@ std::string Shortest(Float value) {
 std::optional<std::string> FormatByLetter(const Value& number, char letter, int digits) {
     const bool whole = number.GetKind() == Value::Kind::Int32 || number.GetKind() == Value::Kind::Int64;
     switch (letter) {
-        case 'D': case 'd': {
+        case 'D':
+        case 'd': {
             if (!whole) return std::nullopt;
             const Decimal decimal = DecimalOf(number);
             return (decimal.negative ? "-" : "") + decimal.Whole(std::max(digits, 1), false);
         }
-        case 'X': case 'x': {
+        case 'X':
+        case 'x': {
             if (!whole) return std::nullopt;
             const uint64_t bits = number.GetKind() == Value::Kind::Int32 ? static_cast<uint32_t>(number.AsInt())
                                                                          : static_cast<uint64_t>(number.AsInt64());
@@ -124,7 +126,10 @@ std::optional<std::string> FormatByLetter(const Value& number, char letter, int 
             }
             return std::string(static_cast<size_t>(std::max(0, digits - static_cast<int>(text.size()))), '0') + text;
         }
-        case 'F': case 'f': case 'N': case 'n': {
+        case 'F':
+        case 'f':
+        case 'N':
+        case 'n': {
             if (digits < 0) digits = 2;
             Decimal decimal = DecimalOf(number);
             decimal.Round(digits);
@@ -152,7 +157,9 @@ std::optional<std::string> FormatByDigits(const Value& number, std::string_view 
 
     const size_t firstZero = whole.find('0');
     const int atLeast =
-        firstZero == whole.npos ? 0 : static_cast<int>(std::ranges::count_if(whole.substr(firstZero), [](char c) { return c != ','; }));
+        firstZero == whole.npos
+            ? 0
+            : static_cast<int>(std::ranges::count_if(whole.substr(firstZero), [](char c) { return c != ','; }));
     const size_t lastZero = fraction.rfind('0');
 
     Decimal decimal = DecimalOf(number);
@@ -184,7 +191,8 @@ struct DateReader {
     int Number(size_t atLeast, size_t atMost) {
         size_t length = 0;
         int number = 0;
-        while (length < rest.size() && length < atMost && IsDigit(rest[length])) number = number * 10 + (rest[length++] - '0');
+        while (length < rest.size() && length < atMost && IsDigit(rest[length]))
+            number = number * 10 + (rest[length++] - '0');
         ok = ok && length >= atLeast;
         rest.remove_prefix(length);
         return number;
@@ -236,6 +244,14 @@ DateTime::Fields ReadIsoClock(DateReader& reader) {
 
 }  // namespace
 
+std::optional<bool> ParseBool(std::string_view text) {
+    std::string small(Trim(text));
+    for (char& c : small) c = static_cast<char>(c | 32);
+    if (small == "true" || small == "1") return true;
+    if (small == "false" || small == "0") return false;
+    return std::nullopt;
+}
+
 std::optional<int64_t> ParseInt64(std::string_view text) {
     text = Trim(text);
     if (text.starts_with('+') && text.size() > 1 && IsDigit(text[1])) text.remove_prefix(1);
@@ -273,7 +289,8 @@ std::string FormatDouble(double value) { return Shortest(value); }
 std::string FormatNumber(const Value& number, std::string_view pattern) {
     if (!number.IsNumber() || pattern.empty() || !std::isfinite(number.AsDouble())) return number.AsText();
     const std::string_view digits = pattern.substr(1);
-    if (((pattern[0] | 32) >= 'a' && (pattern[0] | 32) <= 'z') && digits.size() <= 2 && std::ranges::all_of(digits, IsDigit)) {
+    if (((pattern[0] | 32) >= 'a' && (pattern[0] | 32) <= 'z') && digits.size() <= 2 &&
+        std::ranges::all_of(digits, IsDigit)) {
         const int count = digits.empty() ? -1 : static_cast<int>(*ParseInt64(digits));
         return FormatByLetter(number, pattern[0], count).value_or(number.AsText());
     }

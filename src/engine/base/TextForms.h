@@ -15,6 +15,7 @@ class Value;
 
 // Whole texts only: blanks around the number are fine, anything else left over
 // makes it unreadable. ParseInt64 refuses numbers that don't fit.
+std::optional<bool> ParseBool(std::string_view text);  // "true", "False", "1", "0"
 std::optional<int64_t> ParseInt64(std::string_view text);
 std::optional<double> ParseDouble(std::string_view text);
 std::optional<double> ParseGroupedDouble(std::string_view text);  // also "1,234.5", as people write

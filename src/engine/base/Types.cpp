@@ -21,20 +21,13 @@ auto FindByName(const List& list, std::string_view name) -> decltype(list.data()
 
 const char* KindOf(const Value& value) {
     switch (value.GetKind()) {
-        case Value::Kind::None:
-            return "nothing";
-        case Value::Kind::Bool:
-            return "true or false";
-        case Value::Kind::Text:
-            return "a text";
-        case Value::Kind::List:
-            return "a list";
-        case Value::Kind::Map:
-            return "a record";
-        case Value::Kind::DateTime:
-            return "a date";
-        default:
-            return value.IsNumber() ? "a number" : "something else";
+        case Value::Kind::None: return "nothing";
+        case Value::Kind::Bool: return "true or false";
+        case Value::Kind::Text: return "a text";
+        case Value::Kind::List: return "a list";
+        case Value::Kind::Map: return "a record";
+        case Value::Kind::DateTime: return "a date";
+        default: return value.IsNumber() ? "a number" : "something else";
     }
 }
 
@@ -55,9 +48,7 @@ void Within(const std::string& where, const F& work) {
     }
 }
 
-std::string Index(size_t i) {
-    return '[' + std::to_string(i) + ']';
-}
+std::string Index(size_t i) { return '[' + std::to_string(i) + ']'; }
 
 std::string_view Trim(std::string_view text) {
     const size_t first = text.find_first_not_of(" \t\r\n");
@@ -73,14 +64,10 @@ bool SplitsAtCommas(const Type& list) {
 
 bool IsEmpty(const Type& type, const void* at) {
     switch (type.kind) {
-        case Type::Kind::Plain:
-            return type.format(at).empty();
-        case Type::Kind::Ref:
-            return type.target(at) == nullptr;
-        case Type::Kind::Record:
-            return false;
-        default:
-            return type.count(at) == 0;
+        case Type::Kind::Plain: return type.format(at).empty();
+        case Type::Kind::Ref: return type.target(at) == nullptr;
+        case Type::Kind::Record: return false;
+        default: return type.count(at) == 0;
     }
 }
 
@@ -139,8 +126,7 @@ const Property* RecordType::FindProperty(std::string_view wanted) const {
 Value ReadValue(const Type& type, const void* at) {
     void* mutableAt = const_cast<void*>(at);  // `item` only looks here
     switch (type.kind) {
-        case Type::Kind::Plain:
-            return type.read(at);
+        case Type::Kind::Plain: return type.read(at);
         case Type::Kind::List: {
             ValueList list(type.count(at));
             for (size_t i = 0; i < list.size(); ++i) list[i] = ReadValue(type.element(), type.item(mutableAt, i));
@@ -154,10 +140,8 @@ Value ReadValue(const Type& type, const void* at) {
             return map;
         }
         case Type::Kind::Optional:
-        case Type::Kind::Shared:
-            return type.count(at) ? ReadValue(type.element(), type.item(mutableAt, 0)) : Value();
-        case Type::Kind::Ref:
-            return Value(Ref<Tracked>(type.target(at)));
+        case Type::Kind::Shared: return type.count(at) ? ReadValue(type.element(), type.item(mutableAt, 0)) : Value();
+        case Type::Kind::Ref: return Value(Ref<Tracked>(type.target(at)));
         case Type::Kind::Record: {
             ValueMap map;
             const RecordType& record = type.record();
@@ -175,9 +159,7 @@ Value ReadValue(const Type& type, const void* at) {
 
 void WriteValue(const Type& type, void* at, const Value& value) {
     switch (type.kind) {
-        case Type::Kind::Plain:
-            type.write(at, value);
-            return;
+        case Type::Kind::Plain: type.write(at, value); return;
         case Type::Kind::List: {
             if (value.IsNone()) return;  // keeps what the constructor made
             const ValueList* list = value.List();
@@ -242,9 +224,7 @@ std::string FormatValue(const Type& type, const void* at) {
 
 void ParseValue(const Type& type, void* at, std::string_view text) {
     switch (type.kind) {
-        case Type::Kind::Plain:
-            type.parse(at, text);
-            return;
+        case Type::Kind::Plain: type.parse(at, text); return;
         case Type::Kind::Optional:
             type.resize(at, text.empty() ? 0 : 1);
             if (!text.empty()) ParseValue(type.element(), type.item(at, 0), text);
@@ -263,8 +243,7 @@ void ParseValue(const Type& type, void* at, std::string_view text) {
             }
             return;
         }
-        default:
-            throw TypeError("can't be read from a text");
+        default: throw TypeError("can't be read from a text");
     }
 }
 
@@ -272,12 +251,9 @@ void RefuseUnknownKeys(const Type& type, const Value& value) {
     if (value.IsNone()) return;
     switch (type.kind) {
         case Type::Kind::Plain:
-        case Type::Kind::Ref:
-            return;
+        case Type::Kind::Ref: return;
         case Type::Kind::Optional:
-        case Type::Kind::Shared:
-            RefuseUnknownKeys(type.element(), value);
-            return;
+        case Type::Kind::Shared: RefuseUnknownKeys(type.element(), value); return;
         case Type::Kind::List:
             for (size_t i = 0; i < value.Size(); ++i) {
                 Within(Index(i), [&] { RefuseUnknownKeys(type.element(), value[i]); });
@@ -323,9 +299,7 @@ void CopyValue(const Type& type, void* to, const void* from) {
 
 void EachRef(const Type& type, void* at, const std::function<void(const Type&, void*)>& visit) {
     switch (type.kind) {
-        case Type::Kind::Ref:
-            visit(type, at);
-            return;
+        case Type::Kind::Ref: visit(type, at); return;
         case Type::Kind::List:
         case Type::Kind::Map:
         case Type::Kind::Optional:
@@ -336,8 +310,7 @@ void EachRef(const Type& type, void* at, const std::function<void(const Type&, v
             for (const Field& field : type.record().fields) EachRef(field.type(), field.In(at), visit);
             return;
         case Type::Kind::Plain:
-        case Type::Kind::Shared:
-            return;  // a shared record belongs to no single tree
+        case Type::Kind::Shared: return;  // a shared record belongs to no single tree
     }
 }
 
@@ -349,17 +322,23 @@ Value ReadInt(int64_t number, size_t size, bool isSigned) {
 }
 
 int64_t WriteInt(const Value& value, int64_t low, uint64_t high) {
-    const auto refuse = [&] { Refuse("a whole number that fits", value); };
-    if (value.GetKind() == Value::Kind::Float || value.GetKind() == Value::Kind::Double) {
-        const double number = value.AsDouble();
-        if (number != std::trunc(number)) refuse();
-    } else if (const std::string* text = value.Text()) {
-        if (!ParseInt64(*text)) refuse();
-    } else if (!value.IsNumber() && value.GetKind() != Value::Kind::Enum) {
-        refuse();
+    int64_t number = 0;
+    bool fits = true;
+    if (const std::string* text = value.Text()) {
+        const auto read = ParseInt64(*text);
+        fits = read.has_value();
+        number = read.value_or(0);
+    } else if (value.GetKind() == Value::Kind::Float || value.GetKind() == Value::Kind::Double) {
+        const double real = value.AsDouble();
+        number = value.AsInt64();
+        fits = real == std::trunc(real) && std::abs(real) < 9.2e18;  // beyond, it wouldn't be the same number
+    } else {
+        fits = value.IsNumber() || value.GetKind() == Value::Kind::Enum;
+        number = value.AsInt64();
     }
-    const int64_t number = value.AsInt64();
-    if (number < low || (number > 0 && static_cast<uint64_t>(number) > high)) refuse();
+    if (!fits || number < low || (number > 0 && static_cast<uint64_t>(number) > high)) {
+        Refuse("a whole number that fits", value);
+    }
     return number;
 }
 
@@ -382,7 +361,7 @@ double WriteFloat(const Value& value) {
 
 bool WriteBool(const Value& value) {
     const std::string* text = value.Text();
-    if (text ? value.AsBool(true) != value.AsBool(false) : value.GetKind() != Value::Kind::Bool && !value.IsNumber()) {
+    if (text ? !ParseBool(*text) : value.GetKind() != Value::Kind::Bool && !value.IsNumber()) {
         Refuse("true or false", value);
     }
     return value.AsBool();

@@ -33,30 +33,32 @@
         to.StartOwnFields();                                            \
         FOR_EACH(FIELDS_ENTRY, __VA_ARGS__)                             \
     }
-#define FIELDS_AFTER(Base, ...)                    \
-    template <class Self>                          \
+#define FIELDS_AFTER(Base, ...)                        \
+    template <class Self>                              \
     static void VisitFields(RecordBuilder<Self>& to) { \
-        Base::template VisitFields<Self>(to);      \
-        to.template SetBase<Base>();               \
-        to.StartOwnFields();                       \
-        FOR_EACH(FIELDS_ENTRY, __VA_ARGS__)        \
+        Base::template VisitFields<Self>(to);          \
+        to.template SetBase<Base>();                   \
+        to.StartOwnFields();                           \
+        FOR_EACH(FIELDS_ENTRY, __VA_ARGS__)            \
     }
 #define FIELDS_ENTRY(name) to.AddField(#name, &Self::name);
-#define METHODS(...)                                 \
-    template <class Self>                            \
+#define METHODS(...)                                    \
+    template <class Self>                               \
     static void VisitMethods(RecordBuilder<Self>& to) { \
-        FOR_EACH(METHODS_ENTRY, __VA_ARGS__)         \
+        FOR_EACH(METHODS_ENTRY, __VA_ARGS__)            \
     }
 #define METHODS_ENTRY(name) to.AddMethod(#name, &Self::name);
-#define PROPERTIES(...)                                 \
-    template <class Self>                               \
+#define PROPERTIES(...)                                    \
+    template <class Self>                                  \
     static void VisitProperties(RecordBuilder<Self>& to) { \
-        FOR_EACH(PROPERTIES_ENTRY, __VA_ARGS__)         \
+        FOR_EACH(PROPERTIES_ENTRY, __VA_ARGS__)            \
     }
 #define PROPERTIES_ENTRY(name) to.AddProperty(#name, &Self::name);
-#define MARKS(...)                                  \
-    template <class Self>                           \
-    static void VisitMarks(RecordBuilder<Self>& to) { to.AddMarks({__VA_ARGS__}); }
+#define MARKS(...)                                    \
+    template <class Self>                             \
+    static void VisitMarks(RecordBuilder<Self>& to) { \
+        to.AddMarks({__VA_ARGS__});                   \
+    }
 
 struct RecordType;
 
@@ -136,7 +138,7 @@ struct Field {
 
 struct Method {
     std::string name;
-    const Type* argument = nullptr;  // null when it takes none
+    const Type* argument = nullptr;                                  // null when it takes none
     std::function<Value(void* record, const Value& argument)> call;  // the result as a Value where it has one
 };
 
@@ -216,7 +218,9 @@ template <class Self>
 class RecordBuilder;
 
 template <class T>
-concept HasFields = requires(RecordBuilder<T>& builder) { T::template VisitFields<T>(builder); };
+concept HasFields = requires(RecordBuilder<T>& builder) {
+    T::template VisitFields<T>(builder);
+};
 
 template <class T>
 constexpr std::string_view TypeName() {
@@ -249,9 +253,9 @@ public:
     using RecordFiller::RecordFiller;
 
     template <class T, class Owner>
-    void AddField(const char* name, T Owner::* member) {
+    void AddField(const char* name, T Owner::*member) {
         static_assert(sizeof(T Self::*) == sizeof(std::ptrdiff_t));
-        T Self::* inSelf = member;
+        T Self::*inSelf = member;
         Add(name, &TypeOf<T>, std::bit_cast<std::ptrdiff_t>(inSelf));
     }
     template <class Base>
@@ -260,9 +264,8 @@ public:
     }
     template <class R, class Owner>
     void AddMethod(const char* name, R (Owner::*method)()) {
-        Add(name, nullptr, [method](void* self, const Value&) {
-            return Call([&] { return (static_cast<Self*>(self)->*method)(); });
-        });
+        Add(name, nullptr,
+            [method](void* self, const Value&) { return Call([&] { return (static_cast<Self*>(self)->*method)(); }); });
     }
     template <class R, class Owner>
     void AddMethod(const char* name, R (Owner::*method)() const) {
@@ -280,9 +283,8 @@ public:
     }
     template <class R, class Owner>
     void AddProperty(const char* name, R (Owner::*getter)() const) {
-        Add(name, [getter](const void* self) {
-            return Call([&] { return (static_cast<const Self*>(self)->*getter)(); });
-        });
+        Add(name,
+            [getter](const void* self) { return Call([&] { return (static_cast<const Self*>(self)->*getter)(); }); });
     }
 
 private:

@@ -17,10 +17,13 @@ concept ListLike = requires(T list) {
     list.size();
     list[0];
     list.data();
-} && !std::is_same_v<T, std::string>;
+}
+&&!std::is_same_v<T, std::string>;
 
 template <class T>
-concept ResizableList = ListLike<T> && requires(T list) { list.resize(size_t(1)); };
+concept ResizableList = ListLike<T> && requires(T list) {
+    list.resize(size_t(1));
+};
 
 template <class T>
 concept MapLike = requires(T map) {
@@ -65,8 +68,8 @@ void WriteScalar(void* at, const Value& value) {
         target = WriteBool(value);
     } else if constexpr (std::is_integral_v<T>) {
         using Limits = std::numeric_limits<T>;
-        target = static_cast<T>(
-            WriteInt(value, static_cast<int64_t>(Limits::min()), static_cast<uint64_t>(Limits::max())));
+        target =
+            static_cast<T>(WriteInt(value, static_cast<int64_t>(Limits::min()), static_cast<uint64_t>(Limits::max())));
     } else if constexpr (std::is_floating_point_v<T>) {
         target = static_cast<T>(WriteFloat(value));
     } else if constexpr (NamedEnum<T>) {
@@ -80,9 +83,14 @@ void WriteScalar(void* at, const Value& value) {
 
 template <class K>
 std::string KeyToText(const K& key) {
-    if constexpr (NamedEnum<K>) return EnumName(key);
-    else if constexpr (std::is_integral_v<K>) return std::to_string(key);
-    else return std::string(key);
+    if constexpr (NamedEnum<K>)
+        return EnumName(key);
+    else if constexpr (std::is_integral_v<K>)
+        return std::to_string(key);
+    else if constexpr (HasTextForm<K>)
+        return TextForm<K>::Format(key);
+    else
+        return std::string(key);
 }
 
 template <class K>
@@ -133,8 +141,10 @@ Type Make() {
         type.kind = Type::Kind::Ref;
         type.target = [](const void* at) -> Tracked* {
             Target* target = static_cast<const T*>(at)->Get();
-            if constexpr (std::is_base_of_v<Tracked, Target>) return target;
-            else return dynamic_cast<Tracked*>(target);
+            if constexpr (std::is_base_of_v<Tracked, Target>)
+                return target;
+            else
+                return dynamic_cast<Tracked*>(target);
         };
         type.point = [](void* at, Tracked* target) {
             auto* fitting = dynamic_cast<Target*>(target);
@@ -180,8 +190,10 @@ Type Make() {
         type.count = [](const void* at) -> size_t { return static_cast<const T*>(at)->has_value(); };
         type.item = [](void* at, size_t) -> void* { return &**static_cast<T*>(at); };
         type.resize = [](void* at, size_t count) {
-            if (count) static_cast<T*>(at)->emplace();
-            else static_cast<T*>(at)->reset();
+            if (count)
+                static_cast<T*>(at)->emplace();
+            else
+                static_cast<T*>(at)->reset();
         };
     } else if constexpr (IsShared<T>::value) {
         using Item = typename T::element_type;
@@ -213,7 +225,9 @@ const Type& TypeOf() {
 }
 
 // Made once in Types.cpp instead of in every file that has a record.
-#define EACH_COMMON_TYPE(M) \
-    M(bool) M(int32_t) M(int64_t) M(float) M(double) M(std::string) M(Value) M(std::vector<float>) M(std::vector<int32_t>) M(std::vector<std::string>)
+#define EACH_COMMON_TYPE(M)                                                                                        \
+    M(bool)                                                                                                        \
+    M(int32_t) M(int64_t) M(float) M(double) M(std::string) M(Value) M(std::vector<float>) M(std::vector<int32_t>) \
+        M(std::vector<std::string>)
 #define MADE_ELSEWHERE(...) extern template const Type& TypeOf<__VA_ARGS__>();
 EACH_COMMON_TYPE(MADE_ELSEWHERE)

@@ -75,8 +75,7 @@ bool Value::AsBool(bool fallback) const {
     if (const bool* value = std::get_if<bool>(&m_data)) return *value;
     if (IsNumber()) return AsDouble() != 0;
     if (const std::string* text = Text()) {
-        if (*text == "true" || *text == "True" || *text == "1") return true;
-        if (*text == "false" || *text == "False" || *text == "0") return false;
+        return ParseBool(*text).value_or(fallback);
     }
     return fallback;
 }
@@ -90,7 +89,11 @@ int32_t Value::AsInt(int32_t fallback) const {
 int64_t Value::AsInt64(int64_t fallback) const {
     if (const auto* value = std::get_if<int32_t>(&m_data)) return *value;
     if (const auto* value = std::get_if<int64_t>(&m_data)) return *value;
-    if (const std::string* text = Text()) return ParseInt64(*text).value_or(fallback);
+    if (const std::string* text = Text()) {
+        if (const auto whole = ParseInt64(*text)) return *whole;  // all digits, which a double would lose
+        const auto number = ParseDouble(*text);
+        return number ? Saturate<int64_t>(*number) : fallback;
+    }
     if (!IsNumber() && GetKind() != Kind::Bool && GetKind() != Kind::Enum) return fallback;
     return Saturate<int64_t>(AsDouble());
 }
@@ -121,7 +124,7 @@ std::string Value::AsText(std::string_view fallback) const {
         case Kind::Float: return FormatFloat(std::get<float>(m_data));
         case Kind::Double: return FormatDouble(std::get<double>(m_data));
         case Kind::Text: return *Text();
-        case Kind::DateTime: return FormatIsoDate(std::get<DateTime>(m_data));
+        case Kind::DateTime: return FormatDate(std::get<DateTime>(m_data));
         case Kind::Enum: return std::get<EnumValue>(m_data).type->TextOf(std::get<EnumValue>(m_data).number);
         default: return std::string(fallback);
     }
@@ -129,7 +132,10 @@ std::string Value::AsText(std::string_view fallback) const {
 
 DateTime Value::AsDateTime(DateTime fallback) const {
     if (const auto* value = std::get_if<DateTime>(&m_data)) return *value;
-    if (const std::string* text = Text()) return ParseIsoDate(*text).value_or(fallback);
+    if (const std::string* text = Text()) {
+        const auto iso = ParseIsoDate(*text);
+        return iso ? *iso : ParseDate(*text).value_or(fallback);
+    }
     return fallback;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -43,11 +44,26 @@ struct RecordValue {
 // read accepts every number.
 class Value {
 public:
-    enum class Kind : uint8_t { None, Bool, Int32, Int64, Float, Double, Text, List, Map, DateTime, Enum, Record, Object };
+    enum class Kind : uint8_t {
+        None,
+        Bool,
+        Int32,
+        Int64,
+        Float,
+        Double,
+        Text,
+        List,
+        Map,
+        DateTime,
+        Enum,
+        Record,
+        Object
+    };
 
     Value() = default;
     Value(std::nullptr_t) {}
-    Value(bool value) : m_data(value) {}
+    template <std::same_as<bool> B>  // or any pointer would become true
+    Value(B value) : m_data(value) {}
     Value(int32_t value) : m_data(value) {}
     Value(uint32_t value) : m_data(static_cast<int64_t>(value)) {}
     Value(int64_t value) : m_data(value) {}
@@ -65,8 +81,7 @@ public:
     Value(RecordValue value) : m_data(std::move(value)) {}
     Value(Ref<Tracked> value) : m_data(value) {}
     template <class T>
-        requires std::is_base_of_v<Tracked, T>
-    Value(T* value) : m_data(Ref<Tracked>(value)) {}
+    requires std::is_base_of_v<Tracked, T> Value(T* value) : m_data(Ref<Tracked>(value)) {}
 
     Kind GetKind() const { return static_cast<Kind>(m_data.index()); }
     bool IsNone() const { return GetKind() == Kind::None; }

@@ -1,6 +1,6 @@
-#include "engine/base/Enum.h"
-
 #include <gtest/gtest.h>
+
+#include "engine/base/Enum.h"
 
 namespace {
 

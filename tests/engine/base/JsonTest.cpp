@@ -1,8 +1,7 @@
-#include "engine/base/Json.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/base/Curve.h"
+#include "engine/base/Json.h"
 #include "engine/base/Maths.h"
 #include "engine/base/Types.h"
 
@@ -42,10 +41,11 @@ TEST(Json, WritesARecordAsSavesKeepIt) {
     truck.m_notes[12] = "a \"b\"\n";
     truck.m_bought = DateTime::From({.year = 2026, .month = 2, .day = 3, .fraction = 1'500'000}, DateTime::Kind::Utc);
     truck.m_id = 9'007'199'254'740'993;
-    EXPECT_EQ(ToJson(ToValue(truck)),
-              R"({"m_name":"Micro","m_axles":[{"m_at":[1.25,-0.5],"m_radius":0.5,"m_wheels":7}],)"
-              R"("m_prices":{"Skis":200,"None":100},"m_notes":{"12":"a \"b\"\n"},"m_bought":"2026-02-03T00:00:00.15Z",)"
-              R"("m_owner":null,"m_torque":[],"m_colour":[1.0,1.0,1.0,1.0],"m_id":9007199254740993,"m_levels":[1,2,3],"IsNew":false})");
+    EXPECT_EQ(
+        ToJson(ToValue(truck)),
+        R"({"m_name":"Micro","m_axles":[{"m_at":[1.25,-0.5],"m_radius":0.5,"m_wheels":7}],)"
+        R"("m_prices":{"Skis":200,"None":100},"m_notes":{"12":"a \"b\"\n"},"m_bought":"2026-02-03T00:00:00.15Z",)"
+        R"("m_owner":null,"m_torque":[],"m_colour":[1.0,1.0,1.0,1.0],"m_id":9007199254740993,"m_levels":[1,2,3],"IsNew":false})");
 }
 
 TEST(Json, ReadsBackWhatItWrote) {
@@ -103,10 +103,12 @@ TEST(Json, SaysWhichFieldOfOurFilesIsWrong) {
     EXPECT_EQ(problem("{ // the small one\n \"name\": \"Micro\" }"), "none");
     EXPECT_EQ(problem("{\n\"axles\": [\n{},\n{\"radius\":\n\"big\"}]}"),
               "Micro.json:4: axles[1].radius: expected a number, found \"big\"");
-    EXPECT_EQ(problem("{\n\"axles\": [{},\n{\"wings\": 2}]}"), "Micro.json:3: axles[1].wings: no such field in " + TypeOf<Axle>().name);
+    EXPECT_EQ(problem("{\n\"axles\": [{},\n{\"wings\": 2}]}"),
+              "Micro.json:3: axles[1].wings: no such field in " + TypeOf<Axle>().name);
     EXPECT_EQ(problem("{\"axles\": [{\"at\": [1,2,3]}]}"), "Micro.json:1: axles[0].at: has too many numbers");
     EXPECT_EQ(problem("{\"levels\":\n [1,2]}"), "Micro.json:1: levels: needs exactly 3 items");
-    EXPECT_EQ(problem("{\"levels\": [\n1,\n2,\n3.5\n]}"), "Micro.json:4: levels[2]: expected a whole number that fits, found a number");
+    EXPECT_EQ(problem("{\"levels\": [\n1,\n2,\n3.5\n]}"),
+              "Micro.json:4: levels[2]: expected a whole number that fits, found a number");
     EXPECT_EQ(problem("{\"name\": \"\"}"), "Micro.json:1: m_name: must not be empty");
 }
 

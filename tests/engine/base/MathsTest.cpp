@@ -1,10 +1,9 @@
-#include "engine/base/Maths.h"
-
 #include <gtest/gtest.h>
 
 #include <glm/geometric.hpp>
 
 #include "engine/base/Curve.h"
+#include "engine/base/Maths.h"
 #include "engine/base/Types.h"
 
 namespace {
@@ -51,7 +50,8 @@ TEST(Vectors, AreFieldsInTemplates) {
     for (const char* broken : {"1", "1 2 3", "1,,2", "1,2,", "a b", ""}) {
         EXPECT_THROW(TextForm<Vec2>::Parse(broken), TypeError) << broken;
     }
-    for (const char* broken : {"#F5391", "#GGGGGG", "red", "1 2"}) EXPECT_THROW(TextForm<Colour>::Parse(broken), TypeError) << broken;
+    for (const char* broken : {"#F5391", "#GGGGGG", "red", "1 2"})
+        EXPECT_THROW(TextForm<Colour>::Parse(broken), TypeError) << broken;
 
     std::vector<Vec2> points;
     ParseValue(TypeOf<std::vector<Vec2>>(), &points, "0,1 0.95,1\n1,0");
@@ -75,7 +75,8 @@ TEST(Curves, RunThroughTheirKeys) {
     EXPECT_NEAR(ease.At(0.5f), 0.625f, 1e-6f);  // t²(3 - 2t) of 4
     EXPECT_EQ(Curve().At(1), 0);
 
-    for (const char* broken : {"0", "0,1,2", "1,0 0,1", "0,1 x,2", "0,1,"}) EXPECT_THROW(TextForm<Curve>::Parse(broken), TypeError) << broken;
+    for (const char* broken : {"0", "0,1,2", "1,0 0,1", "0,1 x,2", "0,1,"})
+        EXPECT_THROW(TextForm<Curve>::Parse(broken), TypeError) << broken;
 }
 
 TEST(Curves, TakeKeysInOrderAndSmoothThem) {

@@ -1,10 +1,9 @@
-#include "engine/base/TextForms.h"
-
 #include <gtest/gtest.h>
 
 #include <limits>
 
 #include "engine/base/Clock.h"
+#include "engine/base/TextForms.h"
 #include "engine/base/Value.h"
 
 namespace {
@@ -17,19 +16,38 @@ struct NumberCase {
 
 TEST(NumberTexts, FollowThePattern) {
     const NumberCase cases[] = {
-        {1.005, "0.00", "1.01"},     {2.675f, "0.00", "2.68"},    {-0.004, "0.00", "0.00"},
-        {1234567, "0,0", "1,234,567"}, {7, "0,0", "07"},          {999.96, "0.0", "1000.0"},
-        {0.25, "#.#", ".3"},         {3.0, "#.#", "3"},           {0, "##", ""},
-        {12.5, "##", "13"},          {0.5, "#0.00", "0.50"},      {3, "00", "03"},
-        {123, "00", "123"},          {42, "0000", "0042"},        {5.25, "00.00", "05.25"},
-        {7, "D2", "07"},             {-7, "D04", "-0007"},        {255, "X8", "000000FF"},
-        {-1, "X8", "FFFFFFFF"},      {2.5, "F0", "3"},            {0.05f, "F1", "0.1"},
-        {1.0, "F02", "1.00"},        {1234.5, "n2", "1,234.50"},  {-1e6, "N0", "-1,000,000"},
+        {1.005, "0.00", "1.01"},
+        {2.675f, "0.00", "2.68"},
+        {-0.004, "0.00", "0.00"},
+        {1234567, "0,0", "1,234,567"},
+        {7, "0,0", "07"},
+        {999.96, "0.0", "1000.0"},
+        {0.25, "#.#", ".3"},
+        {3.0, "#.#", "3"},
+        {0, "##", ""},
+        {12.5, "##", "13"},
+        {0.5, "#0.00", "0.50"},
+        {3, "00", "03"},
+        {123, "00", "123"},
+        {42, "0000", "0042"},
+        {5.25, "00.00", "05.25"},
+        {7, "D2", "07"},
+        {-7, "D04", "-0007"},
+        {255, "X8", "000000FF"},
+        {-1, "X8", "FFFFFFFF"},
+        {2.5, "F0", "3"},
+        {0.05f, "F1", "0.1"},
+        {1.0, "F02", "1.00"},
+        {1234.5, "n2", "1,234.50"},
+        {-1e6, "N0", "-1,000,000"},
         {int64_t{9007199254740993}, "0,0", "9,007,199,254,740,993"},
         {1e20, "F0", "100000000000000000000"},
         // What can't be shown so comes without a format.
-        {1.5, "D2", "1.5"},          {1, "Q9", "1"},              {1.5, "0.0.0", "1.5"},
-        {"text", "0.00", "text"},    {std::numeric_limits<double>::infinity(), "0.00", "Infinity"},
+        {1.5, "D2", "1.5"},
+        {1, "Q9", "1"},
+        {1.5, "0.0.0", "1.5"},
+        {"text", "0.00", "text"},
+        {std::numeric_limits<double>::infinity(), "0.00", "Infinity"},
     };
     for (const NumberCase& c : cases) EXPECT_EQ(FormatNumber(c.number, c.pattern), c.text) << c.pattern;
 }
@@ -37,7 +55,8 @@ TEST(NumberTexts, FollowThePattern) {
 TEST(FormatText, PutsArgumentsIn) {
     EXPECT_EQ(FormatText("{0}:{1:00.00}", {1, 5.255}), "1:05.26");
     EXPECT_EQ(FormatText("{{{1}}} {0} {0}", {true, "a{0}"}), "{a{0}} True True");
-    for (const char* broken : {"{0", "0}", "{}", "{2}", "{-1}", "{x} {0}"}) EXPECT_EQ(FormatText(broken, {1, 2}), broken);
+    for (const char* broken : {"{0", "0}", "{}", "{2}", "{-1}", "{x} {0}"})
+        EXPECT_EQ(FormatText(broken, {1, 2}), broken);
 }
 
 TEST(Numbers, ReadBackWhatWasWritten) {
@@ -50,8 +69,10 @@ TEST(Numbers, ReadBackWhatWasWritten) {
     EXPECT_EQ(ParseDouble(" +1.5e3 "), 1500);
     EXPECT_EQ(ParseGroupedDouble("1,234.5"), 1234.5);
     EXPECT_EQ(ParseInt64("-9223372036854775808"), std::numeric_limits<int64_t>::min());
-    for (const char* broken : {"", "1,5", "1 2", "inf", "0x10", "+-1", "1f", "-"}) EXPECT_FALSE(ParseDouble(broken)) << broken;
-    for (const char* broken : {"", "1.0", "9223372036854775808", "+-1", "+"}) EXPECT_FALSE(ParseInt64(broken)) << broken;
+    for (const char* broken : {"", "1,5", "1 2", "inf", "0x10", "+-1", "1f", "-"})
+        EXPECT_FALSE(ParseDouble(broken)) << broken;
+    for (const char* broken : {"", "1.0", "9223372036854775808", "+-1", "+"})
+        EXPECT_FALSE(ParseInt64(broken)) << broken;
 }
 
 DateTime At(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int fraction = 0) {
@@ -65,7 +86,8 @@ TEST(Dates, HaveTheTextPeopleRead) {
     EXPECT_EQ(ParseDate(" 12/22/2026 6:05 pm"), At(2026, 12, 22, 18, 5));
     EXPECT_EQ(ParseDate("2/29/2024"), At(2024, 2, 29));
     EXPECT_EQ(ParseDate("7/1/2026 18:05:09"), At(2026, 7, 1, 18, 5, 9));
-    for (const char* broken : {"", "2/29/2025", "13/1/2025", "1/1/2025 25:00", "1/1/2025 13:00 PM", "1/1/2025 1:00 XM", "soon"}) {
+    for (const char* broken :
+         {"", "2/29/2025", "13/1/2025", "1/1/2025 25:00", "1/1/2025 13:00 PM", "1/1/2025 1:00 XM", "soon"}) {
         EXPECT_FALSE(ParseDate(broken)) << broken;
     }
 }

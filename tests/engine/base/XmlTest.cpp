@@ -1,6 +1,6 @@
-#include "engine/base/Xml.h"
-
 #include <gmock/gmock.h>
+
+#include "engine/base/Xml.h"
 
 namespace {
 
