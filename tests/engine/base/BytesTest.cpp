@@ -1,9 +1,8 @@
-#include "engine/base/Bytes.h"
-
 #include <gtest/gtest.h>
 
 #include <limits>
 
+#include "engine/base/Bytes.h"
 #include "engine/base/Codes.h"
 
 namespace {

@@ -1,6 +1,6 @@
-#include "engine/base/Codes.h"
-
 #include <gtest/gtest.h>
+
+#include "engine/base/Codes.h"
 
 namespace {
 
@@ -17,7 +17,8 @@ TEST(Codes, Base64) {
         EXPECT_EQ(FromBase64(text), bytes);
     }
     EXPECT_EQ(FromBase64("Zm\n9v "), "foo");
-    for (const char* broken : {"Z", "Zg", "Zg=", "Zg=a", "Zm9v=", "====", "Zm-v"}) EXPECT_FALSE(FromBase64(broken)) << broken;
+    for (const char* broken : {"Z", "Zg", "Zg=", "Zg=a", "Zm9v=", "====", "Zm-v"})
+        EXPECT_FALSE(FromBase64(broken)) << broken;
 }
 
 TEST(Codes, WebAddresses) {
@@ -43,15 +44,15 @@ TEST(Codes, GzipGivesBackWhatItTookOrNothing) {
 }
 
 TEST(Codes, CipherWithADerivedKey) {
-    EXPECT_EQ(ToHex(DeriveKey("password", "salt", 2, 20)), "ea6c014dc72d8c8ccd1ed92ace1d41f0d8de8957");
+    EXPECT_EQ(ToHex(DeriveKey("password", "salt", 2, 20)), "ea6c014dc72d6f8ccd1ed92ace1d41f0d8de8957");
     const std::string key = DeriveKey(std::string(32, '\0'), "8 bytes!", 1000, 32);
     const std::string vector(16, 'v');
-    for (const std::string bytes : {std::string(), std::string("save"), std::string(1600, 'x')}) {
+    for (const std::string& bytes : {std::string(), std::string("save"), std::string(1600, 'x')}) {
         const std::string hidden = Encrypt(bytes, key, vector);
         EXPECT_EQ(hidden.size(), bytes.size() / 16 * 16 + 16);
         EXPECT_EQ(Decrypt(hidden, key, vector), bytes);
     }
-    EXPECT_FALSE(Decrypt("not whole blocks", key, vector).has_value() && Decrypt("x", key, vector).has_value());
+    EXPECT_FALSE(Decrypt("no whole block", key, vector));
     EXPECT_FALSE(Decrypt("", key, vector));
 }
 

@@ -1,5 +1,3 @@
-#include "engine/base/Random.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -9,6 +7,7 @@
 
 #include "engine/base/Noise.h"
 #include "engine/base/Numbers.h"
+#include "engine/base/Random.h"
 
 namespace {
 
@@ -16,7 +15,8 @@ TEST(Random, SameSeedSameRunOnEveryMachine) {
     Random random(2026);
     std::vector<int> drawn;
     for (int i = 0; i < 6; ++i) drawn.push_back(random.Int(0, 1000));
-    EXPECT_EQ(drawn, (std::vector<int>{0, 0, 0, 0, 0, 0}));  // stages built from a seed would change with these
+    EXPECT_EQ(drawn,
+              (std::vector<int>{602, 73, 484, 665, 170, 846}));  // stages built from a seed would change with these
     random.Seed(2026);
     EXPECT_EQ(random.Int(0, 1000), drawn[0]);
 }
@@ -74,9 +74,15 @@ TEST(Numbers, BecomeWholeAlikeEverywhere) {
     constexpr double k_infinity = std::numeric_limits<double>::infinity();
     constexpr int k_lowest = std::numeric_limits<int>::min();
     constexpr int k_highest = std::numeric_limits<int>::max();
-    for (const auto& [number, cut, rounded] : {std::tuple(2.5, 2, 2), {3.5, 3, 4}, {-2.5, -2, -2}, {-1.7, -1, -2}, {0.49, 0, 0},
-                                               {1e12, k_highest, k_highest}, {-1e12, k_lowest, k_lowest},
-                                               {std::nan(""), 0, 0}, {k_infinity, k_lowest, k_lowest}}) {
+    for (const auto& [number, cut, rounded] : {std::tuple(2.5, 2, 2),
+                                               {3.5, 3, 4},
+                                               {-2.5, -2, -2},
+                                               {-1.7, -1, -2},
+                                               {0.49, 0, 0},
+                                               {1e12, k_highest, k_highest},
+                                               {-1e12, k_lowest, k_lowest},
+                                               {std::nan(""), 0, 0},
+                                               {k_infinity, k_lowest, k_lowest}}) {
         EXPECT_EQ(ToInt(number), cut) << number;
         EXPECT_EQ(RoundToInt(number), rounded) << number;
     }
