@@ -33,6 +33,7 @@ int HexDigit(char c) {
 
 std::string Md5(std::string_view bytes) { return Digest(EVP_md5(), bytes); }
 std::string Sha1(std::string_view bytes) { return Digest(EVP_sha1(), bytes); }
+std::string Sha256(std::string_view bytes) { return Digest(EVP_sha256(), bytes); }
 
 std::string ToHex(std::string_view bytes) {
     std::string text;

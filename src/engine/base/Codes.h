@@ -7,9 +7,10 @@
 
 // Hashes, ciphers and other ways to write bytes. Bytes are kept in std::string.
 
-std::string Md5(std::string_view bytes);    // 16 bytes
-std::string Sha1(std::string_view bytes);   // 20 bytes
-std::string ToHex(std::string_view bytes);  // small letters
+std::string Md5(std::string_view bytes);     // 16 bytes
+std::string Sha1(std::string_view bytes);    // 20
+std::string Sha256(std::string_view bytes);  // 32
+std::string ToHex(std::string_view bytes);   // small letters
 
 std::string ToBase64(std::string_view bytes);
 std::optional<std::string> FromBase64(std::string_view text);  // blanks are skipped; none when it is damaged

@@ -1,6 +1,5 @@
 #include "engine/device/HostInfo.h"
 
-#include <openssl/sha.h>
 #include <sys/sysinfo.h>
 #include <unistd.h>
 
@@ -9,6 +8,7 @@
 #include <fstream>
 #include <thread>
 
+#include "engine/base/Codes.h"
 #include "engine/base/Files.h"
 #include "engine/device/Ids.h"
 
@@ -55,10 +55,7 @@ std::string AndroidId(const std::string& phoneFolder) {
     std::string machine = FirstLine("/etc/machine-id");
     if (machine.empty()) machine = KeptId(phoneFolder + "/machine-id");
     // The machine's own id must not leave it.
-    const std::string salted = "monster-trucks " + machine;
-    unsigned char hash[SHA256_DIGEST_LENGTH];
-    SHA256(reinterpret_cast<const unsigned char*>(salted.data()), salted.size(), hash);
-    return HexOf(hash, 8);
+    return ToHex(Sha256("monster-trucks " + machine)).substr(0, 16);
 }
 
 HostInfo AskMachine() {

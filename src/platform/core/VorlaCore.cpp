@@ -1,15 +1,13 @@
 #include "platform/core/VorlaCore.h"
 
-#include <openssl/evp.h>
-
 #include <algorithm>
 #include <mutex>
 
+#include "engine/base/Codes.h"
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/Device.h"
-#include "engine/device/Ids.h"
 #include "platform/logging/VorlaLog.h"
 
 COMPONENT(VorlaCore)
@@ -88,11 +86,7 @@ std::string VorlaCore::DeviceIdentifier() {
 }
 
 std::string VorlaCore::VendorIdentifier() {
-    const std::string& id = TheHost().androidId;
-    unsigned char hash[EVP_MAX_MD_SIZE];
-    unsigned int size = 0;
-    EVP_Digest(id.data(), id.size(), hash, &size, EVP_md5(), nullptr);
-    return HexOf(hash, size);
+    return ToHex(Md5(TheHost().androidId));
 }
 
 std::string VorlaCore::AdvertisingIdentifier() {

@@ -29,7 +29,7 @@ TEST(Codes, WebAddresses) {
 
 TEST(Codes, GzipGivesBackWhatItTookOrNothing) {
     std::string bytes;
-    for (int i = 0; i < 200'000; ++i) bytes += static_cast<char>(i * i >> 7);
+    for (unsigned i = 0; i < 200'000; ++i) bytes += static_cast<char>(i * i >> 7);
     const std::string packed = Gzip(bytes);
     EXPECT_EQ(Gunzip(packed), bytes);
     EXPECT_EQ(Gunzip(packed + Gzip("more")), bytes + "more");
