@@ -124,9 +124,9 @@ private:
     template <class E, size_t N>
     class Switches {
     public:
-        bool IsDown(E which) const { return m_down[Index(which)]; }
-        bool WasPressed(E which) const { return m_changed[Index(which)] && IsDown(which); }
-        bool WasReleased(E which) const { return m_changed[Index(which)] && !IsDown(which); }
+        bool IsDown(E which) const { return IsKnown(which) && m_down[Index(which)]; }
+        bool WasPressed(E which) const { return IsDown(which) && m_changed[Index(which)]; }
+        bool WasReleased(E which) const { return IsKnown(which) && m_changed[Index(which)] && !m_down[Index(which)]; }
         bool IsAnyDown() const { return m_down.any(); }
         void StartFrame() { m_changed.reset(); }
         bool Set(int which, bool isDown) {  // false when it changed in this frame already
@@ -139,6 +139,7 @@ private:
         }
 
     private:
+        static bool IsKnown(E which) { return static_cast<size_t>(which) < N; }
         static size_t Index(E which) { return static_cast<size_t>(which) < N ? static_cast<size_t>(which) : 0; }
         std::bitset<N> m_down, m_changed;
     };

@@ -90,6 +90,8 @@ void Device::Start() {
     glVertexAttribPointer(Position, 3, GL_FLOAT, GL_FALSE, sizeof(PenVertex), at(offsetof(PenVertex, position)));
     glEnableVertexAttribArray(Uv);
     glVertexAttribPointer(Uv, 2, GL_FLOAT, GL_FALSE, sizeof(PenVertex), at(offsetof(PenVertex, uv)));
+    glEnableVertexAttribArray(Uv2);
+    glVertexAttribPointer(Uv2, 2, GL_FLOAT, GL_FALSE, sizeof(PenVertex), at(offsetof(PenVertex, uv2)));
     glEnableVertexAttribArray(Paint);
     glVertexAttribPointer(Paint, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(PenVertex), at(offsetof(PenVertex, colour)));
 

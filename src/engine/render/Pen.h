@@ -14,6 +14,7 @@ struct PenVertex {
     Vec3 position{0};  // pixels of the screen from its bottom left corner, unless a view is set
     Vec2 uv{0};
     Colour32 colour = {};
+    Vec2 uv2{0};  // for materials that read a second set
 };
 
 struct PixelRect {

@@ -2,6 +2,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/UISelectable.h"
 #include "engine/ui/UISystem.h"
 
 COMPONENT(Canvas)
@@ -81,4 +82,5 @@ void Canvas::TellTree() {
 void CanvasGroup::SetInteractable(bool interactable) {
     if (m_interactable == interactable) return;
     m_interactable = interactable;
+    for (UISelectable* control : GetObject().FindAllInChildren<UISelectable>()) control->RefreshState();
 }

@@ -112,7 +112,7 @@ private:
         style.maskDepth = around.maskDepth;
         if (!graphic) return style;
         style.texture = graphic->GetTexture().get();
-        style.material = graphic->GetMaterial().get();
+        style.material = graphic->SharedMaterial().get();
         return style;
     }
 
@@ -132,7 +132,7 @@ private:
             const Vec3 at(toWorld * Vec4(vertex.position, 0, 1));
             Colour colour = vertex.colour;
             colour.a *= alpha;
-            m_vertices.push_back({{at.x, at.y, isFlat ? 0 : at.z}, vertex.uv, ToColour32(colour)});
+            m_vertices.push_back({{at.x, at.y, isFlat ? 0 : at.z}, vertex.uv, ToColour32(colour), vertex.uv2});
         }
         if (isFlat && graphic.IsPixelExact()) {
             for (size_t i = 0; i + 3 < m_vertices.size(); i += 4) {

@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/input/Input.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Masks.h"
 #include "engine/ui/RectTransform.h"
@@ -35,6 +36,18 @@ bool IsOpenToRays(const Object* above, Vec3 point) {
         doGroupsCount = !group->m_ignoreParentGroups;
     }
     return true;
+}
+
+// Where the main camera sees the plane of a canvas that stands in the world under a pixel.
+bool FindOnPlane(const Object& plane, Vec2 pixel, Vec3& point) {
+    const Camera* camera = Camera::Main();
+    if (!camera) return false;
+    const Vec3 from = camera->ScreenToWorld({pixel, 0}), way = camera->ScreenToWorld({pixel, 1}) - from;
+    const float towards = glm::dot(way, plane.Forward());
+    if (std::abs(towards) < 1e-6f) return false;
+    const float distance = glm::dot(plane.Position() - from, plane.Forward()) / towards;
+    point = from + way * distance;
+    return distance > 0;
 }
 
 struct HitSearch {
@@ -74,21 +87,28 @@ EventSystem* EventSystem::Current() {
 }
 
 std::vector<UIHit> EventSystem::RaycastAll(Vec2 pixel) {
-    UISystem& system = World::Current().Service<UISystem>();
-    system.Sort();
     std::vector<UIHit> hits;
-    for (Canvas* canvas : system.Canvases()) {
-        const Vec3 point(pixel, 0);
-        if (!canvas->IsShown() || !IsOpenToRays(canvas->GetObject().Parent(), point)) continue;
-        HitSearch{point, *canvas, hits}.Visit(canvas->GetObject(), true);
-    }
+    Search(pixel, hits);
     std::ranges::reverse(hits);
     return hits;
 }
 
 UIHit EventSystem::Raycast(Vec2 pixel) {
-    const std::vector<UIHit> hits = RaycastAll(pixel);
-    return hits.empty() ? UIHit() : hits.front();
+    static std::vector<UIHit> hits;  // asked for every frame
+    hits.clear();
+    Search(pixel, hits);
+    return hits.empty() ? UIHit() : hits.back();
+}
+
+void EventSystem::Search(Vec2 pixel, std::vector<UIHit>& hits) {
+    UISystem& system = World::Current().Service<UISystem>();
+    system.Sort();
+    for (Canvas* canvas : system.Canvases()) {
+        Vec3 point(pixel, 0);
+        if (canvas->GetMode() == Canvas::Mode::World && !FindOnPlane(canvas->GetObject(), pixel, point)) continue;
+        if (!canvas->IsShown() || !IsOpenToRays(canvas->GetObject().Parent(), point)) continue;
+        HitSearch{point, *canvas, hits}.Visit(canvas->GetObject(), true);
+    }
 }
 
 void EventSystem::Select(Object* object) {
@@ -163,8 +183,8 @@ void EventSystem::Process(Input& input) {
 }
 
 void EventSystem::ProcessTouches(Input& input) {
-    const std::vector<Touch> touches = input.Touches();
-    for (const Touch& touch : touches) {
+    for (size_t i = 0; i < input.Touches().size(); ++i) {
+        const Touch touch = input.Touches()[i];
         PointerEvent& pointer = m_pointers[touch.id];
         pointer.pointerId = touch.id;
         if (touch.phase == TouchPhase::Began) pointer.position = touch.position;

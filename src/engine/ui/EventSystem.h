@@ -55,6 +55,7 @@ public:
 
 private:
     friend class UISystem;
+    static void Search(Vec2 pixel, std::vector<UIHit>& hits);  // back to front
     void Process(Input& input);
     void ProcessMouse(Input& input);
     void ProcessTouches(Input& input);

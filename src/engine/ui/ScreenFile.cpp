@@ -184,7 +184,9 @@ public:
         made.name = part.Get("as", "group");
         std::erase_if(made.attributes, [](const auto& one) { return one.first == "as" || one.first == "name"; });
         for (const auto& [name, value] : m_given) {
-            if (name != "part" && !m_used.contains(name)) Set(made.attributes, name, value);
+            if (name == "part" || m_used.contains(name)) continue;
+            const std::string* own = name == "class" ? Find(made.attributes, name) : nullptr;
+            Set(made.attributes, name, own ? value + " " + *own : value);  // a class comes on top of the part's
         }
         return made;
     }
@@ -237,9 +239,12 @@ private:
 
 // --- One element
 
+thread_local const XmlElement* g_madeFromPart = nullptr;  // the element that is about to be built
+
 class ElementMaker {
 public:
-    ElementMaker(TemplateBuilder& builder, const XmlElement& element) : m_builder(builder), m_element(element) {}
+    ElementMaker(TemplateBuilder& builder, const XmlElement& element)
+        : m_builder(builder), m_element(element), m_isPart(g_madeFromPart == &element) {}
 
     Object& Make(Object* parent) {
         const auto kind = AllKinds().components.find(m_element.name);
@@ -438,15 +443,17 @@ private:
 
     // --- Its id
 
-    // The object or one of its components, as the field wants it: from what is
-    // called "value" inside, from the element itself, then from anything below.
+    // The object or one of its components, as the field wants it. Places are
+    // those of the element itself; of a part, what is called "value" comes
+    // first: the words of a pill, the filling of a bar.
     bool Point(const Type& type, void* at) const {
+        if (type.point(at, m_object) || type.point(at, m_object->Find<RectTransform>())) return true;
         const auto tryObject = [&](Object& object) {
             if (type.point(at, &object)) return true;
             return std::ranges::any_of(object.Components(), [&](Component* component) { return type.point(at, component); });
         };
-        Object* value = m_object->FindInTree("value");
-        if (value && value != m_object && type.name.find("Ref<Object>") == type.name.npos && tryObject(*value)) return true;
+        Object* value = m_isPart ? m_object->FindInTree("value") : nullptr;
+        if (value && tryObject(*value)) return true;
         bool isDone = false;
         m_object->EachInTree(Inactive::Include, [&](Object& object) { return !(isDone = tryObject(object)); });
         return isDone;
@@ -493,6 +500,7 @@ private:
     const XmlElement& m_element;
     Attributes m_attributes;
     Object* m_object = nullptr;
+    bool m_isPart;
 };
 
 Object& BuildUse(TemplateBuilder& builder, const XmlElement& element, Object* parent) {
@@ -510,7 +518,9 @@ Object& BuildUse(TemplateBuilder& builder, const XmlElement& element, Object* pa
         Depth() { ++depth; }
         ~Depth() { --depth; }
     } deeper;
-    return builder.Build(builder.Keep(std::move(made)), parent);
+    const XmlElement& kept = builder.Keep(std::move(made));
+    g_madeFromPart = &kept;
+    return builder.Build(kept, parent);
 }
 
 Object& BuildPart(TemplateBuilder& builder, const XmlElement& element, Object* parent) {

@@ -35,8 +35,8 @@
 //     <text name="value" at="fill 56 0 16 0" text="{text}"/>     without a text, the attribute is left out
 //   </part>
 //
-// What <use> gives besides goes to the part's outermost element. An id finds
-// the object called "value" first: the words of a pill, the filling of a bar.
+// What <use> gives besides goes to the part's outermost element. Its id finds
+// what is called "value" inside first: the words of a pill, the filling of a bar.
 
 // A part as a template, for what is cloned while the game runs: cells of lists.
 Object* FindPart(std::string_view name);

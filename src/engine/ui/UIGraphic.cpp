@@ -40,6 +40,19 @@ float UIGraphic::Fade() const {
     return m_fade.from + (m_fade.to - m_fade.from) * static_cast<float>(done);
 }
 
+void UIGraphic::SetSharedMaterial(std::shared_ptr<Material> material) {
+    m_material = std::move(material);
+    m_isMaterialOwn = false;
+}
+
+Material* UIGraphic::GetMaterial() {
+    if (m_material && !m_isMaterialOwn) {
+        m_material = std::make_shared<Material>(*m_material);
+        m_isMaterialOwn = true;
+    }
+    return m_material.get();
+}
+
 const UIMesh& UIGraphic::GetMesh() {
     if (!m_isDirty) return m_mesh;
     m_isDirty = false;

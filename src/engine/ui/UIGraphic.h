@@ -5,15 +5,15 @@
 #include <vector>
 
 #include "engine/base/Rect.h"
+#include "engine/render/Material.h"
 #include "engine/ui/UIComponent.h"
 
-class Material;
 class Texture;
 
 struct UIVertex {
     Vec2 position{0};  // in the element's own space
     Vec2 uv{0};
-    Vec2 uv1{0};  // for materials that want a second set
+    Vec2 uv2{0};  // for materials that read a second set
     Colour colour;  // may exceed 1; cut off only when drawn
 };
 
@@ -44,8 +44,9 @@ public:
     void FadeTo(float alpha, float seconds);
     float Fade() const;
 
-    const std::shared_ptr<Material>& GetMaterial() const { return m_material; }
-    void SetMaterial(std::shared_ptr<Material> material) { m_material = std::move(material); }
+    const std::shared_ptr<Material>& SharedMaterial() const { return m_material; }  // null: the usual one
+    void SetSharedMaterial(std::shared_ptr<Material> material);
+    Material* GetMaterial();  // this element's own copy, made on first use; null when it has the usual one
 
     void MarkDirty() { m_isDirty = true; }  // the mesh is built anew before it is drawn
     virtual const UIMesh& GetMesh();        // built now if need be, with its modifiers
@@ -58,7 +59,7 @@ public:
 
     void OnSizeChanged() override { MarkDirty(); }
 
-    FIELDS_AFTER(UIComponent, m_color, m_raycastTarget)
+    FIELDS_AFTER(UIComponent, m_color, m_raycastTarget, m_material)
 
     bool m_raycastTarget = true;  // takes hits with its whole rectangle
 
@@ -68,6 +69,7 @@ protected:
 private:
     Colour m_color;
     std::shared_ptr<Material> m_material;
+    bool m_isMaterialOwn = false;
     UIMesh m_mesh;
     bool m_isDirty = true;
     struct {
