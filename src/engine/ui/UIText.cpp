@@ -151,7 +151,7 @@ void UIText::Shorten(Line& line, float width) const {
     while (line.letterCount > 0 && WidthOf(line.firstLetter, line.letterCount) > width) --line.letterCount;
     if (width < 0) line.letterCount = 0;
     while (line.letterCount > 0 && m_letters[line.firstLetter + line.letterCount - 1].isBlank) --line.letterCount;
-    if (line.letterCount > 0 || line.hasDots) line.end = m_letters[line.firstLetter + line.letterCount].at;
+    line.end = m_letters[line.firstLetter + line.letterCount].at;
     line.width = WidthOf(line.firstLetter, line.letterCount);
     if (line.hasDots) line.width += m_dots.back().x + m_dots.back().advance;
 }
