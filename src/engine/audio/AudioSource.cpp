@@ -24,8 +24,11 @@ int StateOf(unsigned voice) {
 
 // Within this share of its reach a source is at full volume.
 constexpr float k_nearShare = 0.25f;
-constexpr float k_lowestPitch = 0.01f;  // OpenAL can't stand still or play backwards
-constexpr float k_widestPan = 60 * k_radians;
+constexpr float k_lowestPitch = 0.01f;         // OpenAL can't stand still or play backwards
+constexpr float k_widestPan = 30 * k_radians;  // at 60 the other ear hears nothing, which is odd with headphones
+// OpenAL shares a mono sound out between the sides and loses this on the way;
+// stereo ones pass as they are.
+constexpr float k_monoGain = 1.187f;
 
 }  // namespace
 
@@ -126,7 +129,7 @@ void AudioSource::Send(Voice& voice) {
         pan = std::clamp(way.x / m_reach, -1.0f, 1.0f) * k_widestPan;
     }
     const AudioMixer::Tone& tone = m_audio->m_mixer.ToneOf(m_group);
-    const float gain = voice.volume * nearness * tone.gain;
+    const float gain = voice.volume * nearness * tone.gain * (voice.clip->IsStereo() ? 1 : k_monoGain);
     if (voice.sentGain != gain) alSourcef(voice.id, AL_GAIN, voice.sentGain = gain);
     if (voice.sentPitch != voice.pitch) alSourcef(voice.id, AL_PITCH, voice.sentPitch = voice.pitch);
     if (voice.sentPan != pan) {

@@ -17,17 +17,14 @@ AudioRenderer& AudioRenderer::Get() {
 
 AudioRenderer::AudioRenderer() {
     m_device = alcLoopbackOpenDeviceSOFT(nullptr);
-    const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT,
-                               ALC_STEREO_SOFT,
-                               ALC_FORMAT_TYPE_SOFT,
-                               ALC_FLOAT_SOFT,
-                               ALC_FREQUENCY,
-                               k_rate,
-                               ALC_HRTF_SOFT,
-                               ALC_FALSE,
-                               ALC_OUTPUT_LIMITER_SOFT,
-                               ALC_TRUE,
+    // clang-format off
+    const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT,
+                               ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT,
+                               ALC_FREQUENCY, k_rate,
+                               ALC_HRTF_SOFT, ALC_FALSE,
+                               ALC_OUTPUT_LIMITER_SOFT, ALC_FALSE,  // costs as much as ten sounds; the mixer leaves room instead
                                0};
+    // clang-format on
     m_context = alcCreateContext(m_device, settings);
     if (!alcMakeContextCurrent(m_context)) LogError("OpenAL can't mix; the game stays silent");
 }

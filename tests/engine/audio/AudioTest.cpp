@@ -122,6 +122,21 @@ TEST_F(AudioTest, ADistantSourceFadesAndComesFromItsSide) {
     EXPECT_EQ(Loudness(0.2), 0);
 }
 
+// The recipes under art/sound balance mono against stereo files by the power of
+// all their channels together. So must we.
+TEST_F(AudioTest, MonoAndStereoAreAsLoudAsTheirFiles) {
+    const std::vector<int16_t> samples(96000, 16384);
+    for (const int channels : {1, 2}) {
+        AudioSource& source = Make(std::make_shared<AudioClip>("flat", samples, channels, 48000));
+        source.Play();
+        const float power = Loudness() * Loudness() * 2;  // both sides
+        EXPECT_NEAR(10 * std::log10(power), 10 * std::log10(0.25f * static_cast<float>(channels)) - 6, 0.2f)
+            << channels;
+        source.Stop();
+        Loudness();
+    }
+}
+
 TEST_F(AudioTest, PausingTheGameLeavesThePlayersVolumeAlone) {
     AudioSource& source = Make(Tone(1000, 100));
     source.m_group = AudioGroup::Music;
