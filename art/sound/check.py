@@ -59,7 +59,7 @@ def judge(name, m):
     expect(abs(m["lufs"] - target) < 1, name, f"{m['lufs']:.1f} LUFS, should be {target}")
     expect(m["peak"] < -1, name, f"peaks at {m['peak']:.1f} dBFS")
     expect(m["offset"] < .001, name, "is off centre (DC)")
-    expect(m["phone"] > -9, name, f"loses {-m['phone']:.0f} dB on a phone: add something above 350 Hz")
+    expect(m["phone"] > -7, name, f"loses {-m['phone']:.0f} dB on a phone: add something above 350 Hz")
     if steady:
         expect(m["seam"] < 1.5, name, f"clicks where the loop closes ({m['seam']:.1f} times its usual steps)")
         expect(m["seconds"] >= 2.5, name, "is so short that one hears it repeat")
@@ -167,6 +167,19 @@ def check_music_of_things(rows):
     print("impacts fade by 20 dB in " + ", ".join(f"{1000 * s:.0f}" for s in sizes) + " ms")
 
 
+def check_takes():
+    """What happens often must not sound like a machine: no two takes of a thing may be nearly the same."""
+    spread = {}
+    for name in {name.rstrip("0123456789") for name, (group, _) in SOUNDS.items() if group in ("small", "medium")}:
+        levels = [thirds(load(take)) for take in ALL if take.rstrip("0123456789") == name and take != name]
+        levels = [np.maximum(level - level.max(), -40) for level in levels]
+        apart = [np.abs(a - b).mean() for i, a in enumerate(levels) for b in levels[:i]]
+        if apart:
+            spread[name] = min(apart)
+            expect(spread[name] > 1.2, name, f"has two takes that differ by only {spread[name]:.1f} dB")
+    print("most alike takes: " + ", ".join(f"{name} {spread[name]:.1f} dB" for name in sorted(spread, key=spread.get)[:4]))
+
+
 # ---- The sheet
 
 def picture(x, width=150, height=96):
@@ -213,6 +226,7 @@ if __name__ == "__main__":
     check_engine()
     check_masking()
     check_headroom()
+    check_takes()
     check_music_of_things(rows)
     draw(rows)
     size = sum(file.stat().st_size for file in BAKED.iterdir())

@@ -18,9 +18,23 @@ def add(group, **recipes):
     SOUNDS.update({name: (group, recipe) for name, recipe in recipes.items()})
 
 
+place = .5  # of the take being made among its sisters, 0 to 1
+
+
 def takes(group, name, count, recipe):
-    """Several sounds from one recipe: each has its own luck, so that repeats do not tire."""
-    add(group, **{f"{name}{i}": recipe for i in range(1, count + 1)})
+    """Several sounds from one recipe: each has its own luck and its own place in `vary`, so that repeats do not tire."""
+    def take(i):
+        global place
+        place = (i - .5) / count
+        sound = recipe()
+        place = .5
+        return sound
+    add(group, **{f"{name}{i}": lambda i=i: take(i) for i in range(1, count + 1)})
+
+
+def vary(low, high):
+    """Even steps from take to take, in the middle for a sound that has only one."""
+    return low * (high / low) ** place
 
 
 # ---- Instruments and materials that several sounds share
@@ -144,42 +158,42 @@ add("surface",
     SnowSkid=lambda: mix(scatter(3, 700, lambda: burst(between(900, 2500), 5500, between(.01, .04)), 12), (noise(3, 400, 5000) * flutter(3, 6), 0, -14), seconds=3),
     FlameLoop=lambda: follow(noise(3, 60, 9000, -4), drift(3, 260, 620, 7), 1.3) * flutter(3, 22))
 
-takes("medium", "Backfire", 3, lambda: mix(burst(200, 5000, .12), thud(between(120, 170), .16), (whoosh((0, 900), (.2, 300)), .02, -8)))
+takes("medium", "Backfire", 3, lambda: mix(burst(vary(150, 900), 5000, .12), thud(vary(110, 200), .16), (whoosh((0, 900), (.2, 300)), .02, -8)))
 add("medium", FlameOneShot=lambda: mix(whoosh((0, 180), (.12, 900), (.55, 250), octaves=1.1), (thud(90, .2), 0, -6)))
 
 
 # ---- Knocks, landings and wrecks
 
 def dent(size):
-    """The truck's shell is hit: a thud, a tin body and loose bolts. `size` 1 to 3."""
-    body = strike("tin", between(260, 330) / size ** .5, .16 * size, .75)
-    return mix(thud(between(150, 180) / size ** .6, .12 * size), (body, 0, -7 + size), (burst(600, 6000, .03 * size), 0, -8),
+    """The truck's shell is hit: a thud, a knock, a tin body and loose bolts. `size` 1 to 3."""
+    body = strike("tin", vary(220, 420) / size ** .5, .16 * size, .75)
+    return mix(thud(vary(150, 200) / size ** .6, .12 * size), (strike("box", vary(420, 800), .06 * size), 0, -7 + 2 * size), (body, 0, -5 + size), (burst(vary(400, 1400), 6000, .03 * size), 0, -8),
                (scatter(.1 * size, 2 * size, bolt), .02, -16))
 
 
 def splash(size, drops):
     falling = scatter(size, drops, lambda: bubble(between(400, 2200)), times=early)
-    return mix(whoosh((0, 500), (.1, 1800), (size, 900), octaves=1.2), (thud(100, .2), 0, -8), (falling, .05, -4))
+    return mix(whoosh((0, 500), (.1, vary(1300, 2600)), (size, vary(700, 1200)), octaves=1.2), (thud(vary(85, 140), .2), 0, -6), (falling, .05, -4))
 
 
 def boom(seconds=1.6):
     """A cork, a blast and a rumble: more party popper than war."""
-    cork = tone(sweep((0, 500), (.05, 1300))) * fall(.05, .08)
-    blast = follow(noise(seconds, 40, 10000, -4), sweep((0, 1800), (.15, 500), (seconds, 130)), 1.3) * fall(seconds, seconds * 1.1, .001)
-    rumble = tone(sweep((0, 210), (.1, 95), (seconds, 45)), (1, .6, .4, .2)) * fall(seconds, seconds * .8)
-    sparks = scatter(seconds * .8, 40, lambda: burst(800, 6000, .03), times=early)
-    return warm(mix((cork, 0, 2), (blast, 0, 4), rumble, (sparks, .05, -8)), 3)
+    cork = tone(sweep((0, vary(300, 800)), (.05, vary(900, 1900)))) * fall(.05, .08)
+    blast = follow(noise(seconds, 40, 10000, -4), sweep((0, 1800), (.15, vary(300, 800)), (seconds, vary(90, 190))), 1.3) * fall(seconds, seconds * 1.1, .001)
+    rumble = tone(sweep((0, 210), (.1, vary(80, 115)), (seconds, 45)), (1, .6, .4, .2)) * fall(seconds, seconds * .8)
+    sparks = scatter(seconds * .8, 40, lambda: burst(vary(500, 3000), 9000, .03), times=early)
+    return warm(mix((cork, 0, 2), (blast, 0, 4), rumble, (sparks, .05, -4)), 3)
 
 
 takes("small", "ImpactSmall", 3, lambda: dent(1))
 takes("medium", "ImpactMedium", 3, lambda: dent(2))
 takes("big", "ImpactBig", 3, lambda: dent(3.5))
 takes("medium", "LandWater", 2, lambda: splash(.7, 30))
-takes("medium", "LandMud", 2, lambda: mix(thud(95, .25), (whoosh((0, 900), (.08, 300), (.3, 700), octaves=.8), .02),
-                                          (scatter(.35, 9, lambda: bubble(between(180, 500), 2.4)), .06)))
-takes("medium", "LandSand", 2, lambda: mix(thud(110, .2), (noise(.4, 900, 7000) * fall(.4, .45, .01), .01, -9),
+takes("medium", "LandMud", 2, lambda: mix(thud(vary(75, 140), .25), (whoosh((0, vary(600, 1500)), (.08, 300), (.3, vary(500, 1100)), octaves=.8), .02),
+                                          (scatter(.35, 9, lambda: bubble(between(.6, 1.6) * vary(220, 450), 2.4)), .06)))
+takes("medium", "LandSand", 2, lambda: mix(thud(vary(85, 150), .2), (noise(.4, vary(400, 2200), 7000) * fall(.4, .45, .01), .01, -9),
                                            (scatter(.3, 40, lambda: burst(1500, 7000, .01), times=early), .05, -12)))
-takes("medium", "LandSnow", 2, lambda: mix(thud(120, .16), (scatter(.28, 110, lambda: burst(between(700, 2000), 4500, .02), times=early), .01, -4)))
+takes("medium", "LandSnow", 2, lambda: mix(thud(vary(90, 170), .16), (scatter(.24, 110, lambda: burst(vary(500, 2200), 5000, .02), times=early), .01, -4)))
 takes("big", "Explosion", 2, boom)
 add("medium",
     # A hubcap spins down, a tyre hops away, bolts rain, and a spring has had enough.

@@ -8,6 +8,7 @@
 #include <map>
 #include <sstream>
 
+#include "engine/audio/AudioClip.h"
 #include "engine/base/Json.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
@@ -44,6 +45,8 @@ TEST(Assets, EveryRecord) {
         EXPECT_NO_THROW(ParseContentJson(ReadAll(file), file));
     }
 }
+
+TEST(Assets, EverySound) { LoadEvery<AudioClip>(); }
 
 // A resource is found by its name alone, so a second file of that name would hide one of them.
 TEST(Assets, NamesAreUnique) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <thread>
 
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
@@ -166,6 +167,20 @@ TEST_F(AudioTest, TheMenuDullsTheWorldButNotTheInterface) {
         else
             EXPECT_NEAR(loss, 0, 0.5f);
     }
+}
+
+TEST_F(AudioTest, AClipIsLoadedByItsNameAlsoBesideTheFrames) {
+    const auto clip = LoadResource<AudioClip>("CoinPickup");
+    EXPECT_EQ(clip->Name(), "CoinPickup");
+    EXPECT_NEAR(clip->Length(), 0.44, 0.02);
+    const auto load = LoadResourceAsync<AudioClip>("FrontendMusic");
+    EXPECT_FALSE(load->isDone);
+    for (int i = 0; i < 5000 && !load->isDone; ++i) {
+        m_world.Frame(0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    ASSERT_TRUE(load->asset);
+    EXPECT_TRUE(load->asset->IsStereo());
 }
 
 }  // namespace
