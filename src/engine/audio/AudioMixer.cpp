@@ -7,7 +7,7 @@
 
 namespace {
 
-// The worst moment of a race adds up to 4 dB over full scale; this and the player.s own volumes leave room.
+// The worst moment of a race adds up to 4 dB over full scale; this and the player's own volumes leave room.
 constexpr float k_headroom = -6;
 
 constexpr AudioGroup k_parents[] = {AudioGroup::Master, AudioGroup::Master, AudioGroup::Master, AudioGroup::Sfx,
