@@ -86,7 +86,8 @@ private:
 template <class Handler, class... Event>
 bool EventSystem::Send(Object& object, void (Handler::*handle)(Event&...), Event&... event) {
     bool hasOne = false;
-    for (Component* component : std::vector<Component*>(object.Components())) {
+    for (size_t i = 0; i < object.Components().size(); ++i) {  // a handler may add or remove some
+        Component* component = object.Components()[i];
         auto* handler = dynamic_cast<Handler*>(component);
         if (!handler || component->IsGone() || !component->IsRunning()) continue;
         hasOne = true;

@@ -271,6 +271,7 @@ public:
         if (needsImage && !m_object->Find<UIImage>()) m_object->Add<UIImage>();
         Place();
         AlignText();
+        LeaveHitsToControl();
         FillFields();
 
         for (const XmlElement& child : m_element.children) MakeChild(child);
@@ -367,6 +368,19 @@ private:
         if (!text || Find(m_attributes, "alignment")) return;
         const float side = RectOf(*m_object).AnchorMax().x + RectOf(*m_object).AnchorMin().x;
         text->SetAlignment(side == 0 ? TextAlignment::MiddleLeft : side == 2 ? TextAlignment::MiddleRight : TextAlignment::MiddleCenter);
+    }
+
+    // What decorates a control lets presses through, so that the control itself is what is hit.
+    void LeaveHitsToControl() {
+        const auto isControl = [](const Object& object) { return object.Find<UISelectable>() || object.Find<UIEventTrigger>(); };
+        auto* graphic = m_object->Find<UIGraphic>();
+        if (!graphic || isControl(*m_object)) return;
+        for (const Object* above = m_object->Parent(); above; above = above->Parent()) {
+            if (isControl(*above)) {
+                if (above->Find<UIGraphic>()) graphic->m_raycastTarget = false;
+                return;
+            }
+        }
     }
 
     // --- Its fields

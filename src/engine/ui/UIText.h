@@ -20,6 +20,8 @@ public:
         bool hasDots = false;
     };
 
+    UIText() { m_raycastTarget = false; }  // words shouldn't eat the press meant for what is below them
+
     const std::string& GetText() const { return m_text; }
     virtual void SetText(std::string text);
     void SetAlignment(TextAlignment alignment);
