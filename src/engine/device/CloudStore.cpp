@@ -16,12 +16,9 @@ namespace {
 
 Value Pack(const Value& value) {
     switch (value.GetKind()) {
-        case Value::Kind::Int32:
-            return ValueMap{{"int", value}};
-        case Value::Kind::Float:
-            return ValueMap{{"float", value}};
-        default:
-            return value;  // bools and texts speak for themselves
+        case Value::Kind::Int32: return ValueMap{{"int", value}};
+        case Value::Kind::Float: return ValueMap{{"float", value}};
+        default: return value;  // bools and texts speak for themselves
     }
 }
 
@@ -67,9 +64,7 @@ ValueMap CloudStore::Snapshot() const {
     return entries;
 }
 
-void CloudStore::Synchronise(std::function<void(bool)> onFinished) {
-    m_waiting.push_back(std::move(onFinished));
-}
+void CloudStore::Synchronise(std::function<void(bool)> onFinished) { m_waiting.push_back(std::move(onFinished)); }
 
 void CloudStore::Update() {
     if (std::exchange(m_isUserNew, false) && m_onUserChanged) {

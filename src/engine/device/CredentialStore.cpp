@@ -7,9 +7,7 @@
 
 namespace {
 
-std::string FileName() {
-    return TheHost().phoneFolder + "/credentials.json";
-}
+std::string FileName() { return TheHost().phoneFolder + "/credentials.json"; }
 
 ValueMap Load() {
     const auto text = ReadFile(FileName());

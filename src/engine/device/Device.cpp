@@ -127,6 +127,4 @@ std::string Device::AdvertisingId() const {
     return KeptId(TheHost().phoneFolder + "/advertising-id");
 }
 
-std::string Device::AppSetId() const {
-    return KeptId(TheHost().phoneFolder + "/app-set-id");
-}
+std::string Device::AppSetId() const { return KeptId(TheHost().phoneFolder + "/app-set-id"); }

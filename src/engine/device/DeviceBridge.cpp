@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/base/Codes.h"
 #include "engine/base/Log.h"
 
 namespace {
@@ -18,29 +19,11 @@ void Open(const std::string& url, std::initializer_list<std::string_view> scheme
         LogError("Nothing on this machine opens " + url + ": " + SDL_GetError());
 }
 
-std::string Escape(const std::string& text) {  // for a URL
-    std::string escaped;
-    for (const char c : text) {
-        if (std::isalnum(static_cast<unsigned char>(c)) ||
-            std::string_view("-_.~@").find(c) != std::string_view::npos) {
-            escaped += c;
-        } else {
-            constexpr std::string_view k_hex = "0123456789ABCDEF";
-            escaped += {'%', k_hex[static_cast<unsigned char>(c) >> 4], k_hex[static_cast<unsigned char>(c) & 15]};
-        }
-    }
-    return escaped;
-}
-
 }  // namespace
 
-void DesktopBridge::OpenLink(const std::string& url) {
-    Open(url, {"https://", "http://", "mailto:", "market://"});
-}
+void DesktopBridge::OpenLink(const std::string& url) { Open(url, {"https://", "http://", "mailto:", "market://"}); }
 
-void DesktopBridge::OpenWebView(const std::string& url) {
-    Open(url, {"https://", "http://", "file://"});
-}
+void DesktopBridge::OpenWebView(const std::string& url) { Open(url, {"https://", "http://", "file://"}); }
 
 void DesktopBridge::Share(const std::string& text, const std::string& file) {
     SDL_SetClipboardText((text.empty() || file.empty() ? text + file : text + "\n" + file).c_str());
@@ -48,8 +31,8 @@ void DesktopBridge::Share(const std::string& text, const std::string& file) {
 }
 
 void DesktopBridge::ComposeMail(const Mail& mail) {
-    std::string url = "mailto:" + Escape(mail.to) + "?subject=" + Escape(mail.subject) + "&body=" + Escape(mail.body);
-    if (!mail.attachment.empty()) url += "&attach=" + Escape(mail.attachment);
+    std::string url = "mailto:" + ToUrl(mail.to) + "?subject=" + ToUrl(mail.subject) + "&body=" + ToUrl(mail.body);
+    if (!mail.attachment.empty()) url += "&attach=" + ToUrl(mail.attachment);
     Open(url, {"mailto:"});
 }
 

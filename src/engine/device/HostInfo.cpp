@@ -85,3 +85,12 @@ HostInfo& TheHost() {
     static HostInfo host = AskMachine();
     return host;
 }
+
+void SetLaunchArguments(std::vector<std::string> arguments) {
+    HostInfo& host = TheHost();
+    host.arguments = std::move(arguments);
+    host.kind = HostKind::Device;
+    for (const std::string& argument : host.arguments) {
+        if (argument == "--host=editor") host.kind = HostKind::Editor;
+    }
+}

@@ -39,3 +39,6 @@ struct HostInfo {
 };
 
 HostInfo& TheHost();
+
+// Keeps the launch arguments and follows `--host=editor`. Main calls it first of all.
+void SetLaunchArguments(std::vector<std::string> arguments);

@@ -59,6 +59,10 @@ public:
     // Without it, picture and window are taken for the same size.
     void SetPointerMap(Vec2 (*toScreen)(Vec2 inWindow)) { m_toScreen = toScreen; }
 
+    // In the background, where a phone draws no frames. The main loop then only
+    // calls `world.Frame` now and then, to hear that it is back.
+    bool IsPaused() const { return m_isPaused; }
+
     // --- Fingers and mouse
     const std::vector<Touch>& Touches() const { return m_touches; }  // an ended one stays for its last frame
     const Touch* FindTouch(int id) const;

@@ -33,7 +33,6 @@ struct HttpFile {
 HttpBody JsonBody(const Value& value);
 HttpBody FormBody(const OrderedMap<std::string, std::string>& fields);
 HttpBody MultipartBody(const OrderedMap<std::string, std::string>& fields, const std::vector<HttpFile>& files);
-std::string UrlEscape(std::string_view text);
 
 // A request on its way. It is aborted when the last reference to it goes.
 class HttpCall {
@@ -46,7 +45,7 @@ public:
     const std::string& Error() const { return m_error; }      // also of answers from 400 on; empty is success
     const HttpHeaders& Headers() const { return m_headers; }  // "Content-Type", and "HTTP/1.1 200 OK" under "STATUS"
     std::string Header(std::string_view name) const;          // in any case; empty when there is none
-    const std::string& Body() const { return m_body; }        // text or bytes
+    const std::string& Body() const { return m_body; }        // text or bytes; Texture::LoadImage takes a picture
 
 protected:
     friend class Http;

@@ -1,21 +1,8 @@
 #include <algorithm>
 
+#include "engine/base/Codes.h"
 #include "engine/base/Json.h"
 #include "engine/net/Http.h"
-
-std::string UrlEscape(std::string_view text) {
-    constexpr std::string_view k_hex = "0123456789ABCDEF";
-    std::string escaped;
-    for (const char c : text) {
-        const bool isPlain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-        if (isPlain || std::string_view("-_.~").find(c) != std::string_view::npos) {
-            escaped += c;
-        } else {
-            escaped += {'%', k_hex[static_cast<unsigned char>(c) >> 4], k_hex[static_cast<unsigned char>(c) & 15]};
-        }
-    }
-    return escaped;
-}
 
 HttpBody JsonBody(const Value& value) {
     return {"application/json", ToJson(value)};
@@ -25,7 +12,7 @@ HttpBody FormBody(const OrderedMap<std::string, std::string>& fields) {
     HttpBody body{"application/x-www-form-urlencoded", {}};
     for (const auto& [name, value] : fields) {
         if (!body.bytes.empty()) body.bytes += '&';
-        body.bytes += UrlEscape(name) + "=" + UrlEscape(value);
+        body.bytes += ToUrl(name) + "=" + ToUrl(value);
     }
     return body;
 }

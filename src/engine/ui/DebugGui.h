@@ -53,6 +53,10 @@ public:
     void Space(float pixels);
     void Label(const std::string& text, const DebugStyle& style = {});
     bool Button(const std::string& text, const DebugStyle& style = k_debugButton);
+    bool Toggle(const std::string& text, bool isOn);                                // what it is from now on
+    void TextField(const std::string& name, std::string& text, float width = 300);  // typed into after a press
+    void BeginScroll(float height, float& scroll);  // a view into something longer; `scroll` is the caller's to keep
+    void EndScroll();
 
     // --- For tests and the automation server
     const std::vector<std::string>& Texts() const { return m_texts; }  // of labels and buttons, in the last frame
@@ -70,13 +74,16 @@ private:
         Rect place;
         std::string text;  // none: a box
         DebugStyle style;
+        Rect clip;
     };
     struct Column {
-        Rect area;
+        Rect area, clip;  // the clip is what can be seen of it
+        float* scroll = nullptr;
         Vec2 next{0};          // where the next thing goes
         float rowHeight = -1;  // below 0: not in a row
     };
     void Run();
+    bool IsPressed(const Rect& place) const;
     Rect Take(const std::string& text, const DebugStyle& style, float padding);  // room for it in the column
 
     World& m_world;
@@ -86,4 +93,5 @@ private:
     std::vector<Column> m_columns;
     std::vector<std::string> m_texts;
     std::string m_pressed;
+    std::string m_typedInto;  // the text field with the cursor
 };

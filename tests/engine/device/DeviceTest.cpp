@@ -99,7 +99,7 @@ TEST_F(DeviceTest, AnAlertShownAgainInItsAnswerWaitsForTheNextFrame) {
     EXPECT_EQ(device.PendingAlert()->title, "Update");
 }
 
-TEST_F(DeviceTest, IdsAreMadeOnceAndHiddenFromTrackers) {
+TEST_F(DeviceTest, TheHostHasIdsMadeOnceAndHiddenFromTrackers) {
     World world;
     auto& device = world.Service<Device>();
     const std::string id = device.AdvertisingId();
@@ -109,6 +109,11 @@ TEST_F(DeviceTest, IdsAreMadeOnceAndHiddenFromTrackers) {
     device.m_isTrackingLimited = true;
     EXPECT_EQ(device.AdvertisingId(), "00000000-0000-0000-0000-000000000000");
     EXPECT_EQ(TheHost().androidId.size(), 16u);
+
+    SetLaunchArguments({"-reset", "--host=editor"});
+    EXPECT_EQ(TheHost().kind, HostKind::Editor);
+    SetLaunchArguments({});
+    EXPECT_EQ(TheHost().kind, HostKind::Device);
 }
 
 TEST_F(DeviceTest, CredentialsAreForTheirOwnerOnly) {
