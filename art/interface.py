@@ -1,11 +1,11 @@
 """Draws what the interface is made of into one picture: keys, pills, cards, icons, trucks from the side.
 
-python3 art/interface.py      writes assets/pictures/Interface.png and Interface.json, and Logo.png
+python3 art/interface.py      writes assets/pictures/Interface.png and Interface.json, Logo.png and SunnyHill.png
 Needs rsvg-convert, ImageMagick and the font Dosis: apt-get install librsvg2-bin imagemagick fonts-dosis
 
 White shapes get their colour in the game. `border` is left, bottom, right, top: what stays as it is when the rest is stretched.
 """
-import json, os, subprocess, sys, tempfile
+import json, math, os, subprocess, sys, tempfile
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path.insert(0, HERE)
 from icons import *
@@ -101,6 +101,17 @@ def logo():
     render(under + over, 1140, 450, 1.5, "Logo")
 
 
+def hill():
+    """The quiet ground behind the settings and while loading: sky, sun rays and a hill with frosting."""
+    rays = "".join(f'<path d="M640 800L{640 + 1600 * a} -400h130z" fill="{WHITE}" fill-opacity=".13"/>' for a in (-1.0, -.72, -.46, -.22, .02, .26, .5, .76))
+    top = lambda x: 600 + 26 * math.sin(x / 190 + 1.2)
+    edge = lambda down: "".join(f"L{x} {top(x) + down:.0f}" for x in range(-20, 1320, 20))
+    drips = "".join(f"Q{x - 32} {top(x - 32) + 76:.0f} {x - 64} {top(x - 64) + 34:.0f}" for x in range(1344, -64, -64))
+    render(f'<linearGradient id="sky" x2="0" y2="1"><stop stop-color="#1390F0"/><stop offset="1" stop-color="#C4F0FF"/></linearGradient><rect width="1280" height="720" fill="url(#sky)"/>{rays}'
+           f'<path d="M-20 740{edge(8)}V740z" fill="#DB8F52"/><path d="M-20 740{edge(92)}V740z" fill="#B9653F"/><path d="M-20 {top(-20):.0f}{edge(0)}L1344 {top(1344) + 34:.0f}{drips}z" fill="#FFCB66"/>'
+           f'<path d="M-20 {top(-20):.0f}{edge(4)}" fill="none" stroke="#FBE3AC" stroke-width="12"/>', 1280, 720, 1, "SunnyHill")
+
+
 def main():
     keys(), shapes(), icons()
     os.makedirs(OUT, exist_ok=True)
@@ -122,6 +133,7 @@ def main():
         file.write(f'{{\n  "pixelsPerUnit": {SCALE},\n  "sprites": [\n' + ",\n".join(rows) + "\n  ]\n}\n")
     print(len(table), "sprites,", WIDTH, "x", height)
     logo()
+    hill()
 
 
 main()

@@ -104,10 +104,11 @@ void RectTransform::Place() {
     m_isPlaced = true;
     m_placedIn = object.Parent();
     m_placedAt = at;
-    if (Vec2(object.LocalPosition()) != at) object.SetLocalPosition(Vec3(at, object.LocalPosition().z));
-
     const Rect rect = GetRect();
-    if (rect == m_placedRect && !isFirst) return;
+    const bool isNewRect = rect != m_placedRect || isFirst;
+    // A new size counts as a move: who follows the element has to look again.
+    if (isNewRect || Vec2(object.LocalPosition()) != at) object.SetLocalPosition(Vec3(at, object.LocalPosition().z));
+    if (!isNewRect) return;
     m_placedRect = rect;
     for (const Object* child : std::vector<Object*>(object.Children())) {
         RectTransform* below = child->Find<RectTransform>();

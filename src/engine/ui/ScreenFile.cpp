@@ -503,6 +503,7 @@ public:
                 if (!isKnown) builder.Fail(element, "its animation calls '" + event.call + "', which it doesn't have");
             }
         }
+        builder.Later([&builder, &element, &object, controller](Object&) { PrepareTracks(builder, element, object, *controller); });
         Animator* animator = object.Find<Animator>();
         if (!animator) animator = &object.Add<Animator>();
         animator->m_isRealTime = true;
@@ -510,6 +511,18 @@ public:
     }
 
 private:
+    static void PrepareTracks(const TemplateBuilder& builder, const XmlElement& element, const Object& object, const AnimationController& controller) {
+        for (const AnimationState& state : controller.States()) {
+            for (const AnimationTrack& track : state.tracks) {
+                Object* target = track.target.empty() ? const_cast<Object*>(&object) : object.FindInTree(track.target);
+                if (!target) builder.Fail(element, "its animation moves '" + track.target + "', which isn't there");
+                // What fades takes along all that is in it.
+                const bool isAlone = target->Children().empty() && target->Find<UIGraphic>();
+                if (track.property == "alpha" && !isAlone && !target->Find<CanvasGroup>()) target->Add<CanvasGroup>();
+            }
+        }
+    }
+
     TemplateBuilder& m_builder;
     const XmlElement& m_element;
     Attributes m_attributes;

@@ -116,7 +116,7 @@ float WidthForSizeOne(const UIText& text) { return text.PreferredSize().x / text
 
 bool UIKey::IsHeld() const {
     const EventSystem* events = EventSystem::Current();
-    return events && events->IsHolding(GetObject());
+    return m_isHeld || (events && events->IsHolding(GetObject()));
 }
 
 void UIKey::Arrange() {
