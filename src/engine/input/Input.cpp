@@ -158,7 +158,7 @@ namespace {
 struct NamedButton {
     std::string_view name;
     MouseButton mouse = static_cast<MouseButton>(-1);
-    Key key = Key::None;
+    Key key = static_cast<Key>(-1);
     PadButton pad = static_cast<PadButton>(-1);
 };
 

@@ -125,26 +125,27 @@ private:
         std::string text = {};
     };
 
+    // What SDL knows and we have no name for is never down.
     template <class E, size_t N>
     class Switches {
     public:
         bool IsDown(E which) const { return IsKnown(which) && m_down[Index(which)]; }
         bool WasPressed(E which) const { return IsDown(which) && m_changed[Index(which)]; }
-        bool WasReleased(E which) const { return IsKnown(which) && m_changed[Index(which)] && !m_down[Index(which)]; }
+        bool WasReleased(E which) const { return IsKnown(which) && m_changed[Index(which)] && !IsDown(which); }
         bool IsAnyDown() const { return m_down.any(); }
         void StartFrame() { m_changed.reset(); }
-        bool Set(int which, bool isDown) {  // false when it changed in this frame already
-            const size_t index = Index(static_cast<E>(which));
-            if (m_down[index] == isDown) return true;
-            if (m_changed[index]) return false;
-            m_down[index] = isDown;
-            m_changed[index] = true;
+        bool Set(int number, bool isDown) {  // false when it changed in this frame already
+            const E which = static_cast<E>(number);
+            if (!IsKnown(which) || IsDown(which) == isDown) return true;
+            if (m_changed[Index(which)]) return false;
+            m_down[Index(which)] = isDown;
+            m_changed[Index(which)] = true;
             return true;
         }
 
     private:
-        static bool IsKnown(E which) { return static_cast<size_t>(which) < N; }
-        static size_t Index(E which) { return static_cast<size_t>(which) < N ? static_cast<size_t>(which) : 0; }
+        static size_t Index(E which) { return static_cast<size_t>(which); }
+        static bool IsKnown(E which) { return Index(which) < N; }
         std::bitset<N> m_down, m_changed;
     };
 

@@ -66,6 +66,19 @@ TEST_F(InputTest, TwoFingersKeepTheirIdsAndAFreedOneIsTakenAgain) {
     EXPECT_EQ(m_input.HoldTouch({900, 100}), gas);
 }
 
+TEST_F(InputTest, ANamedButtonHearsItsOwnSwitchesOnly) {
+    m_input.Press(MouseButton::Left);
+    Frame();
+    EXPECT_TRUE(m_input.WasPressed("Fire1") && m_input.IsHeld("Fire1"));
+    EXPECT_FALSE(m_input.IsHeld("Jump") || m_input.IsHeld("Submit") || m_input.IsHeld("Fire2"));
+    m_input.Press(PadButton::A);
+    m_input.Press(static_cast<Key>(290));  // some key of a large keyboard
+    m_input.Press(Key::None);              // one that SDL has no name for
+    Frame();
+    EXPECT_TRUE(m_input.IsHeld("Submit"));
+    EXPECT_FALSE(m_input.IsHeld("Jump") || m_input.IsHeld("Fire2"));
+}
+
 TEST_F(InputTest, AxesAddKeysAndStickAndStayWithinOne) {
     m_input.Press(Key::D);
     m_input.MoveStick({0.5f, -0.25f});
