@@ -5,6 +5,7 @@
 #include "engine/input/Input.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Window.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UILayout.h"
@@ -38,6 +39,7 @@ bool IsBefore(const Object& a, const Object& b) {
 UISystem::UISystem(World& world) : m_world(world) {
     m_size = m_offered = {Gfx::ScreenWidth(), Gfx::ScreenHeight()};
     world.Service<Graphics>().Add(*this);
+    world.Service<Input>().SetPointerMap(Window::ToScreen);
     world.OnPhase(Phase::Pointer, 0, [this] {
         if (EventSystem* events = EventSystem::Current()) events->Process(m_world.Service<Input>());
     });
