@@ -268,6 +268,17 @@ def node(name, parts, at=(0, 0, 0), smooth=40):
     return thing
 
 
+def pose(thing, name, parts):
+    """Another shape of a node, to blend to: the same parts in the same order, bent or moved."""
+    with bpy.context.temp_override(active_object=parts[0], selected_editable_objects=parts):
+        bpy.ops.object.join()
+    if not thing.data.shape_keys:
+        thing.shape_key_add(name="Basis")
+    for corner, v in zip(thing.shape_key_add(name=name).data, parts[0].data.vertices):
+        corner.co = v.co
+    drop(parts[:1])
+
+
 def copy(thing, name, at, turn=(0, 0, 0), size=1):
     """Another node with the same mesh (the file holds it once)."""
     twin = bpy.data.objects.new(name, thing.data)
@@ -317,7 +328,7 @@ def export(path, things=None):
     for thing in bpy.context.scene.objects:
         thing.select_set(things is None and thing.type in ("MESH", "EMPTY") or things is not None and thing in things)
     bpy.ops.export_scene.gltf(filepath=path, export_format="GLB", use_selection=True, export_texcoords=False, export_yup=True,
-                              export_animations=False, export_skins=False, export_morph=False)
+                              export_animations=False, export_skins=False, export_morph=any(o.type == "MESH" and o.data.shape_keys for o in things or bpy.context.scene.objects), export_morph_normal=False)
     print(f"{os.path.basename(path)}: {triangles(things)} triangles, {os.path.getsize(path) // 1024} KB;",
           *(f"{o.name} {triangles([o])}" for o in things or bpy.context.scene.objects if o.type == "MESH"))
 

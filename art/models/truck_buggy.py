@@ -11,9 +11,9 @@ def shell():
     warp(tub, lambda v: (v.x, v.y * (1 - .48 * max(0, v.x - .45)), v.z))
     paint(tub, "navy", lambda c, n: n.z > .8 and abs(c.y) < .3 and -.62 < c.x < .42)
     bar = lambda *points: tube(points, .045, "navy", 6)
-    cage = mirrored(bar((1.18, -.24, .06), (.46, -.42, .22), (.12, -.36, .60), (-.52, -.36, .62), (-1.12, -.34, .18)), bar((-.52, -.36, .62), (-.50, -.42, .16)), bar((.44, -.42, .21), (-.50, -.42, .40)))
-    cross = [bar((x, -.36, z), (x, .36, z)) for x, z in ((.12, .60), (-.52, .62))]
-    roof = extrude(outline((-.50, .62, .02), (-.48, .68, .03), (.06, .66, .03), (.12, .60, .02)), .72, "white", bevel=.02, rounds=1)
+    cage = mirrored(bar((1.18, -.24, .06), (.46, -.42, .22), (.12, -.36, .60), (-.52, -.36, .58), (-1.12, -.34, .18)), bar((-.52, -.36, .58), (-.50, -.42, .16)), bar((.44, -.42, .21), (-.50, -.42, .40)))
+    cross = [bar((x, -.36, z), (x, .36, z)) for x, z in ((.12, .60), (-.52, .58))]
+    roof = extrude(outline((-.42, .62, .02), (-.40, .68, .03), (.06, .66, .03), (.12, .60, .02)), .72, "white", bevel=.02, rounds=1)
     paint(roof, "coral", lambda c, n: n.z > .5 and abs(c.y) < .12)
     engine = [box((.42, .46, .26), "steel", .05, at=(-.92, 0, .26)), *mirrored(*(lathe([(.07, 0), (.09, .04), (.09, .16), (0, .18)], "slate", 8, at=(x, -.12, .38)) for x in (-.80, -1.0)),
                                                                            tube([(-.85, -.24, .24), (-1.1, -.30, .26), (-1.34, -.30, .38), (-1.48, -.28, .52)], .055, "steel", 6))]
@@ -33,4 +33,4 @@ def BuggyTruckModel():
     wheels(wheel(R, .40, 18, "white", "navy", "#FF9A1FA0", 5), dict(F=(FRONT, HUB), B=(BACK, HUB)), TRACK)
     node("ArmF", arm(FRONT - .5, HUB + .22, .50, "coral"), (.5, 0, -.22))
     node("ArmB", arm(BACK + .5, HUB + .22, .50, "coral"), (-.5, 0, -.22))
-    riders((-.14, -.02, .16), (-.50, .66), "coral", "navy")
+    riders((-.14, -.02, .16), (-.50, .55), "coral", "navy")

@@ -61,3 +61,53 @@ def wheels(parts, axles, track):
                 first = node(f"Wheel{letter}{side}", parts, (x, y, z))
                 made.append(first)
     return made
+
+
+def road_wheel(radius, width, rim="cream", tyre="tyre", hub="coral", steps=14):
+    """A plain wheel: for belts, boats and everything with many of them."""
+    r, w, lay = radius, width / 2, dict(turn=(90, 0, 0))
+    ring = lambda *points: [*points, *((x, -h) for x, h in reversed(points))]
+    return [lathe(ring((r * .66, -w * .9), (r * .88, -w), (r, -w * .72)), tyre, steps, **lay), lathe(ring((0, -w * .7), (r * .52, -w * .7), (r * .68, -w * 1.02)), rim, steps, **lay),
+            lathe(ring((0, -w * 1.0), (r * .24, -w * .9)), hub, 6, **lay)]
+
+
+def belt(circles, width, lugs, shift=0, thick=.06, colours=("tyre", "tread")):
+    """A track round some (x, z, radius) circles; shift moves its lugs on, 1 by a whole one. For pose()."""
+    points = sorted({(x + r * math.cos(a), z + r * math.sin(a)) for x, z, r in circles for a in (math.tau * i / 32 for i in range(32))})
+    hull = []
+    for way in (points, points[::-1]):                 # the outline of all circles, clockwise as the camera sees it
+        side = []
+        for p in way:
+            while len(side) > 1 and (side[-1][0] - side[-2][0]) * (p[1] - side[-2][1]) - (side[-1][1] - side[-2][1]) * (p[0] - side[-2][0]) >= 0:
+                side.pop()
+            side.append(p)
+        hull += side[:-1]
+    hull = [Vector(p) for p in hull]
+    steps = [(b - a).length for a, b in zip(hull, hull[1:] + hull[:1])]
+    total = sum(steps)
+
+    def at(way):
+        way %= total
+        for a, b, long in zip(hull, hull[1:] + hull[:1], steps):
+            if way <= long:
+                return a.lerp(b, way / long), (b - a).normalized()
+            way -= long
+        return hull[0], (hull[1] - hull[0]).normalized()
+
+    w, count = width / 2, 36
+    row = lambda i, inner: [(p.x - d.y * h, y, p.y + d.x * h) for p, d in [at(total * i / count)] for y, h in (((w, 0), (-w, 0)) if not inner else ((-w, 0), (-w, -thick), (w, -thick), (w, 0)))]
+    parts = [sheet([row(i, False) for i in range(count + 1)], [colours[0]]), sheet([row(i, True) for i in range(count + 1)], [colours[0]])]
+    for i in range(lugs):
+        (p, d), long = at(total * (i + shift) / lugs), total / lugs
+        lug = warp(box((long * .58, width * 1.04, thick * 1.5), colours[1], 0, at=(0, 0, thick * .35)), lambda v: (v.x * (.8 if v.z > thick * .4 else 1), v.y, v.z))
+        lug.data.transform(Matrix.Translation((p.x, 0, p.y)) @ Matrix.Rotation(-math.atan2(d.y, d.x), 4, "Y"))
+        parts.append(lug)
+    return parts
+
+
+def track(name, at, circles, width, lugs, **look):
+    """A belt that runs by blending: Half is half a lug on, Whole a whole one, where it looks as at rest again."""
+    made = node(name, belt(circles, width, lugs, 0, **look), at)
+    pose(made, "Half", belt(circles, width, lugs, .5, **look))
+    pose(made, "Whole", belt(circles, width, lugs, 1, **look))
+    return made
