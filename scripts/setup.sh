@@ -48,6 +48,6 @@ build() {
   local quiet=()
   [ -t 1 ] || quiet=(-- --quiet)
   say "Building build/$preset"
-  quietly cmake --preset "$preset"
+  quietly cmake --preset "$preset" || return
   cmake --build --preset "$preset" ${1:+--target "$@"} "${quiet[@]}"
 }
