@@ -152,7 +152,7 @@ Routine ResourceManager::LoadResourceAsync(std::string path, bool cache, OnCompl
         if constexpr (Resource<T>) {
             if (!FindAssetFile(path, ResourceKind<T>::k_extensions).empty()) {
                 const auto load = ::LoadResourceAsync<T>(path);
-                co_await Until([load] { return load->isDone; });
+                co_await Until([&] { return load->isDone; });
                 loaded = load->asset;
             }
         } else {

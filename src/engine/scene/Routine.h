@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <exception>
 #include <functional>
+#include <type_traits>
 #include <utility>
 
 struct FrameTime;
@@ -26,6 +27,10 @@ struct RoutineWait {
 //   StartRoutine(Show());
 //
 // Stopped early, the locals of the routine are destroyed, so they clean up.
+//
+// A trap: GCC 12 destroys twice what a lambda or a {…} record written inside a
+// co_await expression holds by value (a shared_ptr, a string). Capture locals by
+// reference, they live as long as the routine, or give the thing a name first.
 class Routine {
 public:
     struct promise_type {
@@ -119,6 +124,11 @@ inline auto NextFrame() { return WaitAwaiter<WaitFrame>(WaitFrame()); }
 inline auto FrameEnd() { return WaitAwaiter<WaitFrameEnd>(WaitFrameEnd()); }
 inline auto Seconds(double seconds) { return WaitAwaiter<WaitSeconds>(WaitSeconds(seconds, false)); }  // of game time
 inline auto RealSeconds(double seconds) { return WaitAwaiter<WaitSeconds>(WaitSeconds(seconds, true)); }
-inline auto Until(std::function<bool()> condition) {  // looked at once a frame, first at once
-    return WaitAwaiter<WaitUntil>(WaitUntil(std::move(condition)));
+template <class F>
+auto Until(F&& condition) {  // looked at once a frame, first at once
+    using Condition = std::remove_cvref_t<F>;
+    static_assert(std::is_lvalue_reference_v<F> || std::is_trivially_destructible_v<Condition> ||
+                      std::is_same_v<Condition, std::function<bool()>>,
+                  "capture by reference here: see the trap at Routine");
+    return WaitAwaiter<WaitUntil>(WaitUntil(std::forward<F>(condition)));
 }

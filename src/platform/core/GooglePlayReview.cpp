@@ -16,7 +16,7 @@ Routine GooglePlayReview::Show(std::function<void(bool)> onComplete) {
     // Shared with the phone, which may answer after this has ended.
     const auto error = std::make_shared<std::optional<std::string>>();
     GetWorld().Service<Device>().RequestReview([error](const std::string& answer) { *error = answer; });
-    co_await Until([error] { return error->has_value(); });
+    co_await Until([&] { return error->has_value(); });
     if (!(*error)->empty()) VorlaCore::Log("VorlaCore[GooglePlayReview] Request Error: " + **error);
     onComplete((*error)->empty());
 }
