@@ -8,8 +8,12 @@
 #include <map>
 #include <sstream>
 
+#include "engine/animation/AnimationController.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/base/Json.h"
+#include "engine/render/Material.h"
+#include "engine/render/Model.h"
+#include "engine/render/Texture.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 
@@ -23,6 +27,7 @@ std::string ReadAll(const std::string& file) {
 
 template <Resource T>
 void LoadEvery() {
+    World world;
     for (const std::string& file : AllAssetFiles(ResourceKind<T>::k_extensions)) {
         try {
             EXPECT_TRUE(ResourceKind<T>::Load(file)) << file;
@@ -47,11 +52,15 @@ TEST(Assets, EveryRecord) {
 }
 
 TEST(Assets, EverySound) { LoadEvery<AudioClip>(); }
+TEST(Assets, EveryPicture) { LoadEvery<Texture>(); }
+TEST(Assets, EveryModel) { LoadEvery<Model>(); }
+TEST(Assets, EveryMaterial) { LoadEvery<Material>(); }
+TEST(Assets, EveryAnimation) { LoadEvery<AnimationController>(); }
 
 // A resource is found by its name alone, so a second file of that name would hide one of them.
 TEST(Assets, NamesAreUnique) {
     std::map<std::string, std::string> fileOf;
-    for (const std::string& file : AllAssetFiles(".xml .json .glb .png .jpg .svg .ogg .wav")) {
+    for (const std::string& file : AllAssetFiles(".xml .json .glb .png .jpg .ogg .anim .material .shader")) {
         const auto [known, isNew] = fileOf.emplace(std::filesystem::path(file).filename(), file);
         EXPECT_TRUE(isNew) << file << " has the name of " << known->second;
     }
