@@ -37,6 +37,9 @@ public:
 
     FIELDS_AFTER(UIComponent, m_mode, m_sortingOrder)
 
+protected:
+    void JoinParts(ElementParts& parts) override { parts.canvas = this; }
+
 private:
     void TellTree();
 
@@ -58,6 +61,11 @@ public:
     FIELDS_AFTER(UIComponent, m_alpha, m_blocksRays, m_interactable, m_ignoreParentGroups)
 
     bool m_ignoreParentGroups = false;
+
+protected:
+    void JoinParts(ElementParts& parts) override {
+        if (IsRunning()) parts.group = this;
+    }
 
 private:
     float m_alpha = 1;

@@ -39,15 +39,12 @@ struct Surroundings {
     std::optional<PixelRect> scissor;
     int maskDepth = 0;
 
-    void Enter(const Object& object) {
-        if (const CanvasGroup* group = object.Find<CanvasGroup>(); group && group->IsRunning()) {
-            alpha = group->Alpha() * (group->m_ignoreParentGroups ? 1 : alpha);
-        }
+    void Enter(const ElementParts& parts) {
+        if (parts.group) alpha = parts.group->Alpha() * (parts.group->m_ignoreParentGroups ? 1 : alpha);
     }
-    void Cut(const Object& object) {
-        const RectMask* mask = object.Find<RectMask>();
-        if (!mask || !mask->IsRunning()) return;
-        const Rect pixels = RectOf(object).ScreenRect();
+    void Cut(const RectMask* mask) {
+        if (!mask) return;
+        const Rect pixels = RectOf(mask->GetObject()).ScreenRect();
         const Vec2 min = pixels.Min(), max = pixels.Max();
         const int left = static_cast<int>(std::lround(min.x)), bottom = static_cast<int>(std::lround(min.y));
         const PixelRect cut{left, bottom, static_cast<int>(std::lround(max.x)) - left, static_cast<int>(std::lround(max.y)) - bottom};
@@ -70,28 +67,23 @@ private:
     static void EnterParents(const Object* object, Surroundings& around) {
         if (!object) return;
         EnterParents(object->Parent(), around);
-        around.Enter(*object);
-        around.Cut(*object);
+        const ElementParts parts = ElementParts::Of(*object);
+        around.Enter(parts);
+        around.Cut(parts.rectMask);
     }
 
     void Visit(const Object& object, Surroundings around) {
         if (!object.IsActive()) return;
-        const Canvas* nested = object.Find<Canvas>();
-        if (nested && nested != &m_canvas) return;  // a sheet of its own
-        around.Enter(object);
+        const ElementParts parts = ElementParts::Of(object);
+        if (parts.canvas && parts.canvas != &m_canvas) return;  // a sheet of its own
+        around.Enter(parts);
         if (around.alpha <= 0 || (around.scissor && around.scissor->width * around.scissor->height == 0)) return;
 
-        const StencilMask* stencil = object.Find<StencilMask>();
-        if (stencil && !stencil->IsRunning()) stencil = nullptr;
-        UIGraphic* shape = nullptr;
-        for (Component* component : object.Components()) {
-            auto* graphic = dynamic_cast<UIGraphic*>(component);
-            if (!graphic || !graphic->IsRunning()) continue;
-            if (!shape) shape = graphic;
-            if (!stencil || stencil->m_showGraphic) DrawGraphic(*graphic, around);
-        }
+        UIGraphic* shape = parts.graphic;
+        const StencilMask* stencil = parts.stencilMask;
+        if (shape && (!stencil || stencil->m_showGraphic)) DrawGraphic(*shape, around);
         if (object.Children().empty()) return;
-        around.Cut(object);
+        around.Cut(parts.rectMask);
         const PenStyle mask = StyleOf(shape, around);
         const bool isMasked = stencil && shape && Transform(*shape, 1);
         if (isMasked) {

@@ -18,22 +18,18 @@ namespace {
 constexpr double k_doubleClickTime = 0.3;
 constexpr double k_firstRepeat = 0.5, k_nextRepeat = 0.1;  // s, of a held direction
 
-bool IsMaskedOut(const Object& object, Vec3 point) {
-    for (const Component* component : object.Components()) {
-        const bool isMask = dynamic_cast<const RectMask*>(component) || dynamic_cast<const StencilMask*>(component);
-        if (isMask && component->IsRunning() && !RectOf(object).Contains(point)) return true;
-    }
-    return false;
+bool IsMaskedOut(const Object& object, const ElementParts& parts, Vec3 point) {
+    return (parts.rectMask || parts.stencilMask) && !RectOf(object).Contains(point);
 }
 
 // What groups and masks further up say about a canvas that stands in another.
 bool IsOpenToRays(const Object* above, Vec3 point) {
     for (bool doGroupsCount = true; above; above = above->Parent()) {
-        if (IsMaskedOut(*above, point)) return false;
-        const CanvasGroup* group = above->Find<CanvasGroup>();
-        if (!group || !group->IsRunning() || !doGroupsCount) continue;
-        if (!group->BlocksRays()) return false;
-        doGroupsCount = !group->m_ignoreParentGroups;
+        const ElementParts parts = ElementParts::Of(*above);
+        if (IsMaskedOut(*above, parts, point)) return false;
+        if (!parts.group || !doGroupsCount) continue;
+        if (!parts.group->BlocksRays()) return false;
+        doGroupsCount = !parts.group->m_ignoreParentGroups;
     }
     return true;
 }
@@ -58,22 +54,14 @@ struct HitSearch {
 
     void Visit(Object& object, bool takesRays) {
         if (!object.IsActive()) return;
-        const Canvas* nested = object.Find<Canvas>();
-        if (nested && nested != &canvas) return;  // has a search of its own
-        if (const CanvasGroup* group = object.Find<CanvasGroup>(); group && group->IsRunning()) {
-            takesRays = group->BlocksRays() && (takesRays || group->m_ignoreParentGroups);
-        }
+        const ElementParts parts = ElementParts::Of(object);
+        if (parts.canvas && parts.canvas != &canvas) return;  // has a search of its own
+        if (parts.group) takesRays = parts.group->BlocksRays() && (takesRays || parts.group->m_ignoreParentGroups);
         ++depth;
-        if (takesRays) {
-            for (const Component* component : object.Components()) {
-                const auto* graphic = dynamic_cast<const UIGraphic*>(component);
-                if (!graphic || !graphic->IsRunning() || !graphic->m_raycastTarget) continue;
-                if (!RectOf(object).Contains(point)) continue;
-                hits.push_back({&object, &canvas, canvas.SortingOrder(), depth});
-                break;
-            }
+        if (takesRays && parts.graphic && parts.graphic->m_raycastTarget && RectOf(object).Contains(point)) {
+            hits.push_back({&object, &canvas, canvas.SortingOrder(), depth});
         }
-        if (IsMaskedOut(object, point)) return;
+        if (IsMaskedOut(object, parts, point)) return;
         for (Object* child : object.Children()) Visit(*child, takesRays);
     }
 };

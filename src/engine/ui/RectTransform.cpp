@@ -17,13 +17,9 @@ RectTransform* RectTransform::ParentRect() const {
     return parent ? parent->Find<RectTransform>() : nullptr;
 }
 
-Vec2 RectTransform::Size() const {
+Rect RectTransform::FindRect() const {
     const RectTransform* parent = ParentRect();
-    return parent ? parent->Size() * (m_anchorMax - m_anchorMin) + m_sizeDelta : m_sizeDelta;
-}
-
-Rect RectTransform::GetRect() const {
-    const Vec2 size = Size();
+    const Vec2 size = parent ? parent->Size() * (m_anchorMax - m_anchorMin) + m_sizeDelta : m_sizeDelta;
     return {-m_pivot.x * size.x, -m_pivot.y * size.y, size.x, size.y};
 }
 
@@ -104,12 +100,12 @@ void RectTransform::Place() {
     m_isPlaced = true;
     m_placedIn = object.Parent();
     m_placedAt = at;
-    const Rect rect = GetRect();
+    const Rect rect = FindRect();
     const bool isNewRect = rect != m_placedRect || isFirst;
+    m_placedRect = rect;
     // A new size counts as a move: who follows the element has to look again.
     if (isNewRect || Vec2(object.LocalPosition()) != at) object.SetLocalPosition(Vec3(at, object.LocalPosition().z));
     if (!isNewRect) return;
-    m_placedRect = rect;
     for (const Object* child : std::vector<Object*>(object.Children())) {
         RectTransform* below = child->Find<RectTransform>();
         if (!below) continue;
@@ -125,7 +121,7 @@ void RectTransform::Place() {
 }
 
 void RectTransform::OnWake() {
-    if (!m_isPlaced) Place();
+    if (!IsPlaced()) Place();
 }
 
 void RectTransform::OnParentChanged() {

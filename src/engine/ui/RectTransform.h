@@ -7,8 +7,8 @@
 
 // Where an element lies in its parent: between anchors, which are parts of the
 // parent's rectangle (0 0 is its lower left), with a size and an offset in
-// canvas units. Everything is computed from the parents at the moment it is
-// asked for, so a list can be built and measured in the frame that makes it.
+// canvas units. A change reaches everything below inside the call, so a list
+// can be built and measured in the frame that makes it.
 //
 // The object's own position is that of the pivot and follows every change at
 // once; written directly, it moves the element.
@@ -34,8 +34,8 @@ public:
     Vec2 Shift() const { return m_shift; }
     void SetShift(Vec2 shift);
 
-    Vec2 Size() const;
-    Rect GetRect() const;  // in its own space, where the pivot is 0 0
+    Vec2 Size() const { return GetRect().Size(); }
+    Rect GetRect() const { return IsPlaced() ? m_placedRect : FindRect(); }  // in its own space, where the pivot is 0 0
     std::array<Vec3, 4> WorldCorners() const;  // lower left, upper left, upper right, lower right
     Rect ScreenRect() const;  // the pixels it covers on an overlay canvas, turned elements by their bounds
     bool Contains(Vec3 worldPoint) const;
@@ -49,6 +49,8 @@ public:
 
 private:
     friend class Canvas;
+    bool IsPlaced() const { return m_isPlaced && m_placedIn == GetObject().Parent(); }
+    Rect FindRect() const;     // from the parent's
     Vec2 AnchorPoint() const;  // where position 0 0 is, in the parent's space
     void Absorb() const;       // what was written to the object's position directly
     void Place();              // moves the object, and whatever depends on its rectangle

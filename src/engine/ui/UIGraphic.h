@@ -33,7 +33,7 @@ struct MeshModifier {
     virtual void ModifyMesh(UIMesh& mesh) = 0;
 };
 
-// Something that is seen on a canvas, or that only takes hits there.
+// Something that is seen on a canvas, or that only takes hits there. One an object.
 class UIGraphic : public UIComponent {
 public:
     Colour GetColour() const { return m_color; }
@@ -64,6 +64,9 @@ public:
     bool m_raycastTarget = true;  // takes hits with its whole rectangle
 
 protected:
+    void JoinParts(ElementParts& parts) override {
+        if (IsRunning() && !parts.graphic) parts.graphic = this;
+    }
     virtual void BuildMesh(UIMesh& mesh) = 0;
 
 private:

@@ -10,6 +10,7 @@
 
 #include "engine/input/Input.h"
 #include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Window.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
@@ -30,6 +31,7 @@ public:
 
     explicit ScreenDriver(World& world) : m_world(world), m_input(world.Service<Input>()) {
         world.Service<UISystem>();
+        world.Service<Graphics>().m_isOn = false;  // only pictures are drawn
         if (!EventSystem::Current()) Object::Create("EventSystem").Add<EventSystem>();
     }
 
@@ -140,7 +142,9 @@ public:
     void PictureIn(const std::string& name, Vec2 size) {
         Window::OpenOffscreen(static_cast<int>(size.x), static_cast<int>(size.y));
         m_world.Service<UISystem>().SetScreenSize(size);
+        m_world.Service<Graphics>().m_isOn = true;
         for (int i = 0; i < 6; ++i) m_world.Frame(0);  // lists and letters have settled
+        m_world.Service<Graphics>().m_isOn = false;
         const char* chosen = std::getenv("PICTURES");
         const std::string folder = chosen ? chosen : "/tmp/pictures";
         std::filesystem::create_directories(folder);
