@@ -42,7 +42,8 @@ static void RaceInterface(benchmark::State& state) {
     Object::Create("Events").Add<EventSystem>();
     const auto screen = ParseTemplate(k_screen, "race");
     Object& object = Clone(*screen);
-    UIText &time = *object.FindInTree("time")->FindInChildren<UIText>(), &distance = *object.FindInTree("distance")->Find<UIText>();
+    UIText &time = *object.FindInTree("time")->FindInChildren<UIText>(),
+           &distance = *object.FindInTree("distance")->Find<UIText>();
     UIImage& fuel = *object.FindInTree("fuel")->FindInTree("value")->Find<UIImage>();
     world.Service<Graphics>().m_isOn = isDrawn;
     world.Service<Input>().HoldTouch({100, 100});
@@ -62,7 +63,8 @@ static void RaceInterface(benchmark::State& state) {
     for (int i = 0; i < 120; ++i) frame();
     const int64_t before = g_allocations;
     for (auto _ : state) frame();
-    state.counters["allocations"] = static_cast<double>(g_allocations - before) / static_cast<double>(state.iterations());
+    state.counters["allocations"] =
+        static_cast<double>(g_allocations - before) / static_cast<double>(state.iterations());
 }
 BENCHMARK(RaceInterface)->ArgName("drawn")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 

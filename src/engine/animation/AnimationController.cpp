@@ -41,7 +41,8 @@ public:
     }
     void Finish() const {
         for (const auto& [name, value] : m_element.attributes) {
-            if (std::ranges::find(m_known, name) == m_known.end()) Fail("<" + m_element.name + "> has no '" + name + "'");
+            if (std::ranges::find(m_known, name) == m_known.end())
+                Fail("<" + m_element.name + "> has no '" + name + "'");
         }
     }
     [[noreturn]] void Fail(const std::string& message) const { throw ContentError(m_file, m_element.line, message); }
@@ -91,7 +92,9 @@ AnimationTrack ReadTrack(const XmlElement& element, const std::string& file, flo
     if (!std::ranges::is_sorted(times)) in.Fail("the times go back");
     const size_t last = track.keys.size() - 1;
     for (size_t i = 0; i <= last; ++i) {
-        track.keys[i].time = !times.empty() ? times[i] : last ? length * static_cast<float>(i) / static_cast<float>(last) : 0;
+        track.keys[i].time = !times.empty() ? times[i]
+                             : last         ? length * static_cast<float>(i) / static_cast<float>(last)
+                                            : 0;
     }
     in.Finish();
     return track;
@@ -99,7 +102,8 @@ AnimationTrack ReadTrack(const XmlElement& element, const std::string& file, flo
 
 AnimationState::Behaviour ReadBehaviour(const XmlElement& element, const std::string& file) {
     const auto found = Behaviours().find(element.name);
-    if (found == Behaviours().end()) throw ContentError(file, element.line, "there is no state behaviour '" + element.name + "'");
+    if (found == Behaviours().end())
+        throw ContentError(file, element.line, "there is no state behaviour '" + element.name + "'");
     const StateBehaviourType& type = found->second;
     AnimationState::Behaviour made{&type, type.create()};
     for (const auto& [name, value] : element.attributes) {
@@ -165,19 +169,20 @@ std::map<std::string, AnimatedProperty, std::less<>>& Properties() {
     static std::map<std::string, AnimatedProperty, std::less<>> properties = [] {
         std::map<std::string, AnimatedProperty, std::less<>> made;
         const auto vector = [](Vec3 (Object::*get)() const, void (Object::*set)(Vec3), bool isOneForAll) {
-            return AnimatedProperty{
-                [get](Object& object, float* values) {
-                    const Vec3 now = (object.*get)();
-                    values[0] = now.x, values[1] = now.y, values[2] = now.z;
-                },
-                [get, set, isOneForAll](Object& object, const float* values, int count) {
-                    Vec3 next = (object.*get)();
-                    for (int i = 0; i < 3; ++i) {
-                        if (i < count) next[i] = values[i];
-                        else if (isOneForAll && count == 1) next[i] = values[0];
-                    }
-                    (object.*set)(next);
-                }};
+            return AnimatedProperty{[get](Object& object, float* values) {
+                                        const Vec3 now = (object.*get)();
+                                        values[0] = now.x, values[1] = now.y, values[2] = now.z;
+                                    },
+                                    [get, set, isOneForAll](Object& object, const float* values, int count) {
+                                        Vec3 next = (object.*get)();
+                                        for (int i = 0; i < 3; ++i) {
+                                            if (i < count)
+                                                next[i] = values[i];
+                                            else if (isOneForAll && count == 1)
+                                                next[i] = values[0];
+                                        }
+                                        (object.*set)(next);
+                                    }};
         };
         made["position"] = vector(&Object::LocalPosition, &Object::SetLocalPosition, false);
         made["angles"] = vector(&Object::LocalAngles, &Object::SetLocalAngles, false);
@@ -208,8 +213,10 @@ AnimatedProperty FieldProperty(const ComponentType& type, const Field& field) {
                 Component* component = find(object);
                 if (!component) return;
                 Value value(values[0]);
-                if (field.type().enumeration || field.type().name == "int") value = Value(static_cast<int32_t>(std::lround(values[0])));
-                else if (count > 1) value = ValueList(values, values + count);
+                if (field.type().enumeration || field.type().name == "int")
+                    value = Value(static_cast<int32_t>(std::lround(values[0])));
+                else if (count > 1)
+                    value = ValueList(values, values + count);
                 WriteValue(field.type(), field.In(component), value);
             }};
 }
@@ -266,8 +273,10 @@ std::shared_ptr<AnimationController> AnimationController::Parse(const XmlElement
     made->m_name = in.Text("name");
     in.Finish();
     for (const XmlElement& child : anim.children) {
-        if (child.name == "state") made->m_states.push_back(ReadState(child, file));
-        else if (child.name != "go") throw ContentError(file, child.line, "<anim> holds state and go, no <" + child.name + ">");
+        if (child.name == "state")
+            made->m_states.push_back(ReadState(child, file));
+        else if (child.name != "go")
+            throw ContentError(file, child.line, "<anim> holds state and go, no <" + child.name + ">");
     }
     if (made->m_states.empty()) in.Fail("<anim> needs a state");
 

@@ -16,10 +16,10 @@ class Animator;
 //
 //   <anim name="popup">
 //     <state name="TransitionIn" t="0.3" blend="0.1">
-//       <k p="scale" v="0.8 1.04 1" t="0 0.2 0.3"/>            keys of the property, even in time unless t says otherwise
-//       <k p="alpha" v="0 1" on="frame/title" ease="out"/>     of an object below
-//       <event t="0.2" call="OnShowTitle" text="hello"/>       a registered method of the machine's object
-//       <SendUIEventOnEnd eventCode="ItemPurchased"/>          a StateBehaviour
+//       <k p="scale" v="0.8 1.04 1" t="0 0.2 0.3"/>            keys of the property, even in time unless t says
+//       otherwise <k p="alpha" v="0 1" on="frame/title" ease="out"/>     of an object below <event t="0.2"
+//       call="OnShowTitle" text="hello"/>       a registered method of the machine's object <SendUIEventOnEnd
+//       eventCode="ItemPurchased"/>          a StateBehaviour
 //     </state>
 //     <state name="Idle" t="2" loop="true"/> <state name="Held" by="Pressure"> … </state>
 //     <go from="TransitionIn" to="Idle" end="true" if="!IsTV Level>2"/>
@@ -70,12 +70,11 @@ struct StateBehaviourType {
 void RegisterStateBehaviour(StateBehaviourType type);
 
 // In the class's .cpp: makes it known by name to animation files.
-#define STATE_BEHAVIOUR(T)                                                                               \
-    [[maybe_unused]] static const bool g_registered##T =                                                 \
-        (RegisterStateBehaviour({#T, &RecordTypeOf<T>(), [] { return std::make_shared<T>(); },           \
-                                 [](const StateBehaviour& from) {                                        \
-                                     return std::make_shared<T>(static_cast<const T&>(from));            \
-                                 }}),                                                                    \
+#define STATE_BEHAVIOUR(T)                                                                                   \
+    [[maybe_unused]] static const bool g_registered##T =                                                     \
+        (RegisterStateBehaviour(                                                                             \
+             {#T, &RecordTypeOf<T>(), [] { return std::make_shared<T>(); },                                  \
+              [](const StateBehaviour& from) { return std::make_shared<T>(static_cast<const T&>(from)); }}), \
          true);
 
 struct AnimationState {
@@ -109,7 +108,8 @@ struct AnimationWay {
 
 class AnimationController {
 public:
-    static std::shared_ptr<AnimationController> Parse(const XmlElement& anim, const std::string& file);  // throws ContentError
+    static std::shared_ptr<AnimationController> Parse(const XmlElement& anim,
+                                                      const std::string& file);  // throws ContentError
 
     const std::string& Name() const { return m_name; }
     const std::vector<AnimationState>& States() const { return m_states; }

@@ -60,7 +60,9 @@ void Animator::Rebind() {
 
 // --- Parameters
 
-bool Animator::Has(std::string_view trigger) const { return std::ranges::find(m_triggers, trigger) != m_triggers.end(); }
+bool Animator::Has(std::string_view trigger) const {
+    return std::ranges::find(m_triggers, trigger) != m_triggers.end();
+}
 
 void Animator::SetTrigger(std::string_view name) {
     if (!Has(name)) m_triggers.emplace_back(name);
@@ -70,8 +72,10 @@ void Animator::ResetTrigger(std::string_view name) { std::erase(m_triggers, name
 
 void Animator::SetFloat(std::string_view name, float value) {
     const auto found = m_parameters.find(name);
-    if (found != m_parameters.end()) found->second = value;
-    else m_parameters.emplace(name, value);
+    if (found != m_parameters.end())
+        found->second = value;
+    else
+        m_parameters.emplace(name, value);
 }
 
 float Animator::GetFloat(std::string_view name) const {
@@ -145,7 +149,9 @@ void Animator::Bind() {
         target.object = track.target.empty() ? &GetObject() : GetObject().FindInTree(track.target);
         target.property = FindAnimatedProperty(track.property);
         if (!target.object || !target.property) {
-            LogWarning("'" + GetObject().Path() + "' has nothing to animate as '" + track.target + "' " + track.property, this);
+            LogWarning(
+                "'" + GetObject().Path() + "' has nothing to animate as '" + track.target + "' " + track.property,
+                this);
         } else {
             target.property->read(*target.object, target.before.data());
         }
@@ -183,15 +189,19 @@ void Animator::Update(double seconds) {
     const auto controller = m_controller;  // a callback may replace it
     const int before = m_entered;
     if (m_state < 0) Enter(0, 0);
-    for (int i = 0; i < k_mostSteps && m_controller == controller && GoOn(); ++i) {}
+    for (int i = 0; i < k_mostSteps && m_controller == controller && GoOn(); ++i) {
+    }
     if (m_controller != controller || m_state < 0) return;
 
     const AnimationState& state = controller->States()[static_cast<size_t>(m_state)];
     const int entered = m_entered;
     float step = static_cast<float>(seconds) * m_speed * state.speed;
-    if (m_isFastForward) step = std::max(state.length, state.blend) - m_time;
-    else if (entered != before) step = 0;
-    else if (!std::isfinite(step)) step = state.length;  // a speed beyond measure: to the end
+    if (m_isFastForward)
+        step = std::max(state.length, state.blend) - m_time;
+    else if (entered != before)
+        step = 0;
+    else if (!std::isfinite(step))
+        step = state.length;  // a speed beyond measure: to the end
     m_isFastForward = false;
 
     const float from = m_time;
@@ -227,8 +237,10 @@ void Animator::FireEvents(float from, float to) {
 void Animator::Write() {
     const AnimationState& state = m_controller->States()[static_cast<size_t>(m_state)];
     float time = m_time;
-    if (!state.by.empty()) time = GetFloat(state.by);
-    else if (state.isLooping && state.length > 0) time = std::fmod(m_time, state.length);
+    if (!state.by.empty())
+        time = GetFloat(state.by);
+    else if (state.isLooping && state.length > 0)
+        time = std::fmod(m_time, state.length);
     const float share = state.blend > 0 ? std::min(1.0f, m_time / state.blend) : 1;
     const int entered = m_entered;
     for (size_t i = 0; i < state.tracks.size(); ++i) {

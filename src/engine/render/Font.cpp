@@ -42,7 +42,8 @@ std::string FindFontFile(std::string_view name) {
     for (const std::string& folder : {std::string("/usr/share/fonts"), std::string("/usr/local/share/fonts"),
                                       own + "/.local/share/fonts", own + "/.fonts", std::string("/Library/Fonts")}) {
         std::error_code error;
-        for (const auto& entry : fs::recursive_directory_iterator(folder, fs::directory_options::skip_permission_denied, error)) {
+        for (const auto& entry :
+             fs::recursive_directory_iterator(folder, fs::directory_options::skip_permission_denied, error)) {
             const fs::path& file = entry.path();
             if (file.stem() == name && (file.extension() == ".otf" || file.extension() == ".ttf")) return file.string();
         }
@@ -80,7 +81,8 @@ struct Font::Face {
 };
 
 std::shared_ptr<Font> Font::Find(std::string_view name) {
-    static auto& fonts = *new std::map<std::string, std::shared_ptr<Font>, std::less<>>;  // letters stay drawn for the whole run
+    static auto& fonts =
+        *new std::map<std::string, std::shared_ptr<Font>, std::less<>>;  // letters stay drawn for the whole run
     const auto known = fonts.find(name);
     if (known != fonts.end()) return known->second;
     std::shared_ptr<Font> font;
@@ -137,7 +139,8 @@ float Font::Shape(std::string_view line, std::vector<Letter>& letters) const {
     letters.clear();
     static thread_local hb_buffer_t* buffer = hb_buffer_create();
     // One quad a character: letters may not melt together.
-    static const hb_feature_t features[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0u}, {HB_TAG('c', 'l', 'i', 'g'), 0, 0, ~0u}};
+    static const hb_feature_t features[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0u},
+                                            {HB_TAG('c', 'l', 'i', 'g'), 0, 0, ~0u}};
 
     const auto faceOf = [this](char32_t character) -> size_t {
         for (size_t i = 0; i < m_faces.size(); ++i) {
@@ -189,7 +192,8 @@ const Font::Picture& Font::PictureOf(const Letter& letter, float pixelSize, floa
     const uint64_t key = letter.glyph | uint64_t(letter.face) << 24 | size << 32 | fat << 48;
     const auto known = m_pictures.find(key);
     if (known != m_pictures.end()) return known->second;
-    const Picture made = Draw(*m_faces[letter.face], letter.glyph, static_cast<float>(size) / 4, static_cast<float>(fat) / 8);
+    const Picture made =
+        Draw(*m_faces[letter.face], letter.glyph, static_cast<float>(size) / 4, static_cast<float>(fat) / 8);
     return m_pictures[key] = made;  // after drawing, which may have emptied the table
 }
 
@@ -214,7 +218,8 @@ Font::Picture Font::Draw(const Face& face, uint32_t glyph, float pixelSize, floa
         if (width > 0 && height > 0 && FindRoom(width, height, x, y)) {
             std::vector<Colour32> pixels(static_cast<size_t>(width * height));
             for (int row = 0; row < height; ++row) {  // the bitmap's first row is its top
-                const unsigned char* from = drawn->bitmap.buffer + static_cast<std::ptrdiff_t>(row) * drawn->bitmap.pitch;
+                const unsigned char* from =
+                    drawn->bitmap.buffer + static_cast<std::ptrdiff_t>(row) * drawn->bitmap.pitch;
                 Colour32* to = &pixels[static_cast<size_t>((height - 1 - row) * width)];
                 for (int i = 0; i < width; ++i) to[i] = {255, 255, 255, from[i]};
             }
@@ -248,7 +253,8 @@ bool Font::FindRoom(int width, int height, int& x, int& y) {
     for (;;) {
         Shelf* best = nullptr;
         for (Shelf& shelf : m_shelves) {
-            const bool fits = shelf.height >= height && shelf.x + width <= k_atlasWidth && shelf.height <= height * 5 / 4 + 2;
+            const bool fits =
+                shelf.height >= height && shelf.x + width <= k_atlasWidth && shelf.height <= height * 5 / 4 + 2;
             if (fits && (!best || shelf.height < best->height)) best = &shelf;
         }
         const int top = m_shelves.empty() ? 0 : m_shelves.back().y + m_shelves.back().height;

@@ -28,8 +28,8 @@ public:
     const std::string& GetName() const { return m_name; }
 
     // --- Measures, for size 1: multiply by the size
-    float Ascent() const { return m_ascent; }      // of a line, above the baseline
-    float Descent() const { return m_descent; }    // below it, positive
+    float Ascent() const { return m_ascent; }    // of a line, above the baseline
+    float Descent() const { return m_descent; }  // below it, positive
     float CapHeight() const { return m_capHeight; }
 
     // One character of a line. Blanks and marks are characters too.

@@ -50,8 +50,12 @@ public:
         } else if (auto texture = LoadResource<Texture>(place->second.atlas)) {
             const AtlasRow& row = place->second.row;
             texture->SetWrap(TextureWrap::Clamp);
-            made = std::make_shared<Sprite>(Sprite{row.m_name, texture, {row.m_at.x, row.m_at.y, row.m_at.z, row.m_at.w},
-                                                   row.m_border, Vec2(0.5f), place->second.pixelsPerUnit});
+            made = std::make_shared<Sprite>(Sprite{row.m_name,
+                                                   texture,
+                                                   {row.m_at.x, row.m_at.y, row.m_at.z, row.m_at.w},
+                                                   row.m_border,
+                                                   Vec2(0.5f),
+                                                   place->second.pixelsPerUnit});
         }
         return m_made[std::string(name)] = made;
     }

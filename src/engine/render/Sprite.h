@@ -14,7 +14,7 @@
 struct Sprite {
     std::string m_name;
     std::shared_ptr<Texture> m_texture;
-    Rect m_area;     // in pixels, from the lower left
+    Rect m_area;       // in pixels, from the lower left
     Vec4 m_border{0};  // left, bottom, right, top, in pixels: stays unstretched
     Vec2 m_pivot{0.5f};
     float m_pixelsPerUnit = 1;

@@ -1,6 +1,7 @@
 #include "engine/ui/Canvas.h"
 
 #include "engine/base/Guard.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UISelectable.h"
 #include "engine/ui/UISystem.h"
@@ -29,9 +30,9 @@ void Canvas::SetMode(Mode mode) {
     FitToScreen();
 }
 
-float Canvas::Scale() const {
-    return GetMode() == Mode::World ? 1.0f : GetWorld().Service<UISystem>().Scale();
-}
+Camera* Canvas::GetCamera() const { return GetMode() == Mode::World ? ::Camera::Main() : nullptr; }
+
+float Canvas::Scale() const { return GetMode() == Mode::World ? 1.0f : GetWorld().Service<UISystem>().Scale(); }
 Vec2 Canvas::Size() const { return Root().GetRectTransform().Size(); }
 Vec2 Canvas::PixelSize() const { return Size() * Scale(); }
 

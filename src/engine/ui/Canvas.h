@@ -22,12 +22,13 @@ public:
 
     Mode GetMode() const { return Root().m_mode; }
     void SetMode(Mode mode);
+    ::Camera* GetCamera() const;  // through which it is seen; null when its world corners are pixels
     int SortingOrder() const { return m_sortingOrder; }
     void SetSortingOrder(int order) { m_sortingOrder = order; }
 
-    float Scale() const;      // pixels of a canvas unit on overlays, else 1
-    Vec2 Size() const;        // of the root, in canvas units
-    Vec2 PixelSize() const;   // Size x Scale
+    float Scale() const;     // pixels of a canvas unit on overlays, else 1
+    Vec2 Size() const;       // of the root, in canvas units
+    Vec2 PixelSize() const;  // Size x Scale
 
     void OnWake() override;
     void OnEnable() override;

@@ -30,7 +30,8 @@ std::span<const uint16_t> QuadIndices(size_t quads) {
 
 PixelRect Overlap(const PixelRect& a, const PixelRect& b) {
     const int x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-    return {x, y, std::max(0, std::min(a.x + a.width, b.x + b.width) - x), std::max(0, std::min(a.y + a.height, b.y + b.height) - y)};
+    return {x, y, std::max(0, std::min(a.x + a.width, b.x + b.width) - x),
+            std::max(0, std::min(a.y + a.height, b.y + b.height) - y)};
 }
 
 // What an element takes over from those above it.
@@ -47,7 +48,8 @@ struct Surroundings {
         const Rect pixels = RectOf(mask->GetObject()).ScreenRect();
         const Vec2 min = pixels.Min(), max = pixels.Max();
         const int left = static_cast<int>(std::lround(min.x)), bottom = static_cast<int>(std::lround(min.y));
-        const PixelRect cut{left, bottom, static_cast<int>(std::lround(max.x)) - left, static_cast<int>(std::lround(max.y)) - bottom};
+        const PixelRect cut{left, bottom, static_cast<int>(std::lround(max.x)) - left,
+                            static_cast<int>(std::lround(max.y)) - bottom};
         scissor = scissor ? Overlap(*scissor, cut) : cut;
     }
 };
@@ -148,7 +150,7 @@ void UISystem::DrawOverlay(Pen& pen) {
     Sort();
     for (const Canvas* canvas : m_canvases) {
         if (!canvas->IsShown()) continue;
-        const Camera* camera = canvas->GetMode() == Canvas::Mode::World ? Camera::Main() : nullptr;
+        const Camera* camera = canvas->GetCamera();
         if (canvas->GetMode() == Canvas::Mode::World && !camera) continue;
         pen.SetView(camera ? std::optional(camera->Projection() * camera->ToCamera()) : std::nullopt);
         CanvasDrawing(pen, *canvas, vertices).Draw();

@@ -177,8 +177,10 @@ void EventSystem::ProcessTouches(Input& input) {
         pointer.pointerId = touch.id;
         if (touch.phase == TouchPhase::Began) pointer.position = touch.position;
         MovePointer(pointer, touch.position);
-        if (touch.phase == TouchPhase::Began) Press(pointer);
-        else Drag(pointer);
+        if (touch.phase == TouchPhase::Began)
+            Press(pointer);
+        else
+            Drag(pointer);
         if (touch.phase != TouchPhase::Ended && touch.phase != TouchPhase::Canceled) continue;
         if (touch.phase == TouchPhase::Canceled) pointer.canClick = false;
         Release(pointer);
@@ -294,8 +296,10 @@ void EventSystem::ProcessKeys(Input& input) {
     const Vec2 way(input.Axis("Horizontal"), input.Axis("Vertical"));
     MoveDirection direction = MoveDirection::None;
     if (std::max(std::abs(way.x), std::abs(way.y)) > 0.6f) {
-        if (std::abs(way.x) > std::abs(way.y)) direction = way.x > 0 ? MoveDirection::Right : MoveDirection::Left;
-        else direction = way.y > 0 ? MoveDirection::Up : MoveDirection::Down;
+        if (std::abs(way.x) > std::abs(way.y))
+            direction = way.x > 0 ? MoveDirection::Right : MoveDirection::Left;
+        else
+            direction = way.y > 0 ? MoveDirection::Up : MoveDirection::Down;
     }
     const double now = GetWorld().Time().real;
     if (direction != MoveDirection::None && (direction != m_heldMove || now >= m_nextMove)) {

@@ -42,7 +42,7 @@ public:
 
     const PointerEvent* FindPointer(int pointerId) const;  // null when it isn't on the screen
     bool IsOverElement(int pointerId) const;
-    bool IsHolding(const Object& object) const;  // some pointer has pressed it and is still on it
+    bool IsHolding(const Object& object) const;         // some pointer has pressed it and is still on it
     bool IsLedByKeys() const { return m_isLedByKeys; }  // keys or a gamepad were used last, no pointer
 
     void OnEnable() override;
@@ -91,7 +91,8 @@ bool EventSystem::Send(Object& object, void (Handler::*handle)(Event&...), Event
         auto* handler = dynamic_cast<Handler*>(component);
         if (!handler || component->IsGone() || !component->IsRunning()) continue;
         hasOne = true;
-        Guarded(component->GetType().name + "." + EnumName(Handler::k_kind), component, [&] { (handler->*handle)(event...); });
+        Guarded(component->GetType().name + "." + EnumName(Handler::k_kind), component,
+                [&] { (handler->*handle)(event...); });
     }
     return hasOne;
 }

@@ -44,17 +44,17 @@ struct MoveEvent {
     MoveDirection direction = MoveDirection::None;
 };
 
-ENUM(UIEventKind, PointerEnter, PointerExit, PointerDown, PointerUp, PointerClick, PotentialDrag, BeginDrag, Drag, EndDrag,
-     Drop, Scroll, Select, Deselect, UpdateSelected, Move, Submit, Cancel)
+ENUM(UIEventKind, PointerEnter, PointerExit, PointerDown, PointerUp, PointerClick, PotentialDrag, BeginDrag, Drag,
+     EndDrag, Drop, Scroll, Select, Deselect, UpdateSelected, Move, Submit, Cancel)
 
 // A component takes an event by deriving from the handler of its kind. An
 // event goes to the nearest object, from the hit one upwards, that has a
 // handler for it; all running handlers on that object hear it.
-#define POINTER_HANDLER(Kind)                                  \
-    struct Kind##Handler {                                     \
+#define POINTER_HANDLER(Kind)                                    \
+    struct Kind##Handler {                                       \
         static constexpr UIEventKind k_kind = UIEventKind::Kind; \
-        virtual ~Kind##Handler() = default;                    \
-        virtual void On##Kind(PointerEvent& event) = 0;        \
+        virtual ~Kind##Handler() = default;                      \
+        virtual void On##Kind(PointerEvent& event) = 0;          \
     };
 POINTER_HANDLER(PointerEnter)
 POINTER_HANDLER(PointerExit)
@@ -69,11 +69,11 @@ POINTER_HANDLER(Drop)  // something dragged was let go over it
 POINTER_HANDLER(Scroll)
 #undef POINTER_HANDLER
 
-#define SELECTION_HANDLER(Kind)                                \
-    struct Kind##Handler {                                     \
+#define SELECTION_HANDLER(Kind)                                  \
+    struct Kind##Handler {                                       \
         static constexpr UIEventKind k_kind = UIEventKind::Kind; \
-        virtual ~Kind##Handler() = default;                    \
-        virtual void On##Kind() = 0;                           \
+        virtual ~Kind##Handler() = default;                      \
+        virtual void On##Kind() = 0;                             \
     };
 SELECTION_HANDLER(Select)
 SELECTION_HANDLER(Deselect)

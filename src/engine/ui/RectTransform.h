@@ -17,9 +17,9 @@ public:
     Vec2 AnchorMin() const { return m_anchorMin; }
     Vec2 AnchorMax() const { return m_anchorMax; }
     Vec2 Pivot() const { return m_pivot; }
-    Vec2 AnchoredPosition() const;  // of the pivot, from the same point between the anchors
+    Vec2 AnchoredPosition() const;                  // of the pivot, from the same point between the anchors
     Vec2 SizeDelta() const { return m_sizeDelta; }  // the size, less what lies between the anchors
-    Vec2 OffsetMin() const;  // from the lower left anchor to the lower left corner
+    Vec2 OffsetMin() const;                         // from the lower left anchor to the lower left corner
     Vec2 OffsetMax() const;
 
     // Anchors and pivot leave position and size delta as they are, so they may move the element.

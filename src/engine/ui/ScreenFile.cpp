@@ -34,8 +34,10 @@ const std::string* Find(const Attributes& attributes, std::string_view name) {
 
 void Set(Attributes& attributes, const std::string& name, const std::string& value) {
     const auto found = std::ranges::find(attributes, name, &Attributes::value_type::first);
-    if (found == attributes.end()) attributes.emplace_back(name, value);
-    else found->second = value;
+    if (found == attributes.end())
+        attributes.emplace_back(name, value);
+    else
+        found->second = value;
 }
 
 std::vector<std::string> Words(const std::string& text) {
@@ -159,10 +161,14 @@ private:
         for (XmlElement& child : root.children) {
             const std::string name = child.Get("name");
             if (name.empty()) throw ContentError(file, child.line, "<" + child.name + "> needs a name");
-            if (child.name == "color") m_colours[name] = child.Get("value");
-            else if (child.name == "style") m_styles[name] = child.attributes;
-            else if (child.name == "part") m_parts[name] = std::move(child);
-            else throw ContentError(file, child.line, "<" + root.name + "> holds no <" + child.name + ">");
+            if (child.name == "color")
+                m_colours[name] = child.Get("value");
+            else if (child.name == "style")
+                m_styles[name] = child.attributes;
+            else if (child.name == "part")
+                m_parts[name] = std::move(child);
+            else
+                throw ContentError(file, child.line, "<" + root.name + "> holds no <" + child.name + ">");
         }
     }
 
@@ -248,10 +254,12 @@ public:
 
     Object& Make(Object* parent) {
         const auto kind = AllKinds().components.find(m_element.name);
-        if (kind == AllKinds().components.end()) m_builder.Fail(m_element, "there is no element <" + m_element.name + ">");
+        if (kind == AllKinds().components.end())
+            m_builder.Fail(m_element, "there is no element <" + m_element.name + ">");
         m_attributes = m_element.attributes;
         for (const std::string& style : Words(Take("style"))) {
-            if (!TheShelf().AddStyle(style, m_attributes)) m_builder.Fail(m_element, "there is no style '" + style + "'");
+            if (!TheShelf().AddStyle(style, m_attributes))
+                m_builder.Fail(m_element, "there is no style '" + style + "'");
         }
         const std::string id = Take("id");
         std::string name = Take("name");
@@ -293,7 +301,8 @@ private:
         if (!type || !type->create) m_builder.Fail(m_element, "there is no component class '" + name + "'");
         Component& component = m_object->Add(*type);
         for (const auto& [wanted, finish] : AllKinds().finishes) {
-            if (IsOrDerives(component, wanted)) m_builder.Later([&component, finish = finish](Object&) { finish(component); });
+            if (IsOrDerives(component, wanted))
+                m_builder.Later([&component, finish = finish](Object&) { finish(component); });
         }
     }
 
@@ -314,22 +323,28 @@ private:
         const std::vector<float> own = Numbers("size", Words(Take("size")), 0);
         if (!own.empty() && own.size() != 2) m_builder.Fail(m_element, "size needs width and height");
         Vec2 size(100);
-        if (own.size() == 2) size = {own[0], own[1]};
-        else if (const auto* image = m_object->Find<UIImage>(); image && image->GetSprite()) size = image->GetSprite()->Size();
+        if (own.size() == 2)
+            size = {own[0], own[1]};
+        else if (const auto* image = m_object->Find<UIImage>(); image && image->GetSprite())
+            size = image->GetSprite()->Size();
 
         const std::string at = Take("at");
         const bool isWhole = m_element.name == "screen" || m_element.name == "canvas";
         const std::vector<std::string> words = Words(at.empty() && isWhole ? "fill" : at);
-        const std::string side = words.empty() || !std::isalpha(static_cast<unsigned char>(words[0][0])) ? "" : words[0];
+        const std::string side =
+            words.empty() || !std::isalpha(static_cast<unsigned char>(words[0][0])) ? "" : words[0];
         const std::vector<float> numbers = Numbers("at", words, side.empty() ? 0 : 1);
         const auto fail = [&] { m_builder.Fail(m_element, "at=\"" + at + "\" can't be read"); };
         const auto number = [&](size_t i) { return i < numbers.size() ? numbers[i] : 0.0f; };
 
-        static const std::map<std::string, Vec2> corners = {{"tl", {0, 1}}, {"t", {0.5f, 1}},    {"tr", {1, 1}}, {"l", {0, 0.5f}}, {"c", {0.5f, 0.5f}},
-                                                            {"r", {1, 0.5f}}, {"bl", {0, 0}}, {"b", {0.5f, 0}}, {"br", {1, 0}}};
+        static const std::map<std::string, Vec2> corners = {{"tl", {0, 1}},   {"t", {0.5f, 1}},    {"tr", {1, 1}},
+                                                            {"l", {0, 0.5f}}, {"c", {0.5f, 0.5f}}, {"r", {1, 0.5f}},
+                                                            {"bl", {0, 0}},   {"b", {0.5f, 0}},    {"br", {1, 0}}};
         if (const auto corner = corners.find(side); corner != corners.end() || side.empty()) {
             const bool isCentred = side.empty();
-            if (isCentred ? numbers.size() != 0 && numbers.size() != 2 : numbers.size() != 0 && numbers.size() != 2 && numbers.size() != 4) fail();
+            if (isCentred ? numbers.size() != 0 && numbers.size() != 2
+                          : numbers.size() != 0 && numbers.size() != 2 && numbers.size() != 4)
+                fail();
             const Vec2 point = isCentred ? Vec2(0.5f) : corner->second;
             if (isCentred && numbers.size() == 2) size = {numbers[0], numbers[1]};
             if (numbers.size() == 4) size = {numbers[2], numbers[3]};
@@ -354,7 +369,8 @@ private:
             fail();
         }
 
-        const std::vector<float> anchors = Numbers("anchors", Words(Take("anchors")), 0), pivot = Numbers("pivot", Words(Take("pivot")), 0);
+        const std::vector<float> anchors = Numbers("anchors", Words(Take("anchors")), 0),
+                                 pivot = Numbers("pivot", Words(Take("pivot")), 0);
         if ((!anchors.empty() && anchors.size() != 4) || (!pivot.empty() && pivot.size() != 2)) {
             m_builder.Fail(m_element, "anchors needs four numbers, pivot two");
         }
@@ -367,12 +383,16 @@ private:
         auto* text = m_object->Find<UIText>();
         if (!text || Find(m_attributes, "alignment")) return;
         const float side = RectOf(*m_object).AnchorMax().x + RectOf(*m_object).AnchorMin().x;
-        text->SetAlignment(side == 0 ? TextAlignment::MiddleLeft : side == 2 ? TextAlignment::MiddleRight : TextAlignment::MiddleCenter);
+        text->SetAlignment(side == 0   ? TextAlignment::MiddleLeft
+                           : side == 2 ? TextAlignment::MiddleRight
+                                       : TextAlignment::MiddleCenter);
     }
 
     // What decorates a control lets presses through, so that the control itself is what is hit.
     void LeaveHitsToControl() {
-        const auto isControl = [](const Object& object) { return object.Find<UISelectable>() || object.Find<UIEventTrigger>(); };
+        const auto isControl = [](const Object& object) {
+            return object.Find<UISelectable>() || object.Find<UIEventTrigger>();
+        };
         auto* graphic = m_object->Find<UIGraphic>();
         if (!graphic || isControl(*m_object)) return;
         for (const Object* above = m_object->Parent(); above; above = above->Parent()) {
@@ -422,7 +442,8 @@ private:
     bool FindField(const std::string& name, const std::string& value, std::map<Component*, XmlElement>& fields) const {
         const std::string first = name.substr(0, name.find('.'));
         for (Component* component : m_object->Components()) {
-            if (component->GetType().name == "RectTransform" || !component->GetType().record->FindField(first)) continue;
+            if (component->GetType().name == "RectTransform" || !component->GetType().record->FindField(first))
+                continue;
             XmlElement* element = &fields[component];
             std::string rest = name;
             for (size_t dot = rest.find('.'); dot != rest.npos; dot = rest.find('.')) {
@@ -464,7 +485,8 @@ private:
         if (type.point(at, m_object) || type.point(at, m_object->Find<RectTransform>())) return true;
         const auto tryObject = [&](Object& object) {
             if (type.point(at, &object)) return true;
-            return std::ranges::any_of(object.Components(), [&](Component* component) { return type.point(at, component); });
+            return std::ranges::any_of(object.Components(),
+                                       [&](Component* component) { return type.point(at, component); });
         };
         Object* value = m_isPart ? m_object->FindInTree("value") : nullptr;
         if (value && tryObject(*value)) return true;
@@ -485,7 +507,8 @@ private:
                 if (isList) type.resize(at, type.count(at) + 1);
                 void* place = isList ? type.item(at, type.count(at) - 1) : at;
                 if (!Point(isList ? type.element() : type, place)) {
-                    m_builder.Fail(m_element, "'" + id + "' has nothing that fits " + component->GetType().name + "." + field->name);
+                    m_builder.Fail(m_element, "'" + id + "' has nothing that fits " + component->GetType().name + "." +
+                                                  field->name);
                 }
                 return;
             }
@@ -503,7 +526,9 @@ public:
                 if (!isKnown) builder.Fail(element, "its animation calls '" + event.call + "', which it doesn't have");
             }
         }
-        builder.Later([&builder, &element, &object, controller](Object&) { PrepareTracks(builder, element, object, *controller); });
+        builder.Later([&builder, &element, &object, controller](Object&) {
+            PrepareTracks(builder, element, object, *controller);
+        });
         Animator* animator = object.Find<Animator>();
         if (!animator) animator = &object.Add<Animator>();
         animator->m_isRealTime = true;
@@ -511,7 +536,8 @@ public:
     }
 
 private:
-    static void PrepareTracks(const TemplateBuilder& builder, const XmlElement& element, const Object& object, const AnimationController& controller) {
+    static void PrepareTracks(const TemplateBuilder& builder, const XmlElement& element, const Object& object,
+                              const AnimationController& controller) {
         for (const AnimationState& state : controller.States()) {
             for (const AnimationTrack& track : state.tracks) {
                 Object* target = track.target.empty() ? const_cast<Object*>(&object) : object.FindInTree(track.target);
@@ -591,7 +617,8 @@ void SetColour(const ElementAttribute& attribute) {
 
     RegisterElementAttribute("UIGraphic", "color", SetColour);
     RegisterElementAttribute("UIImage", "icon", [](const ElementAttribute& attribute) {
-        static_cast<UIImage&>(attribute.component).SetSprite(TextForm<std::shared_ptr<Sprite>>::Parse("icon-" + attribute.value));
+        static_cast<UIImage&>(attribute.component)
+            .SetSprite(TextForm<std::shared_ptr<Sprite>>::Parse("icon-" + attribute.value));
     });
     RegisterElementAttribute("UIImage", "fill", [](const ElementAttribute& attribute) {
         std::string name = attribute.value;
@@ -629,22 +656,27 @@ void SetColour(const ElementAttribute& attribute) {
 
     const auto group = [](Object& object) -> CanvasGroup* { return object.Find<CanvasGroup>(); };
     RegisterAnimatedProperty("alpha", {[group](Object& object, float* values) {
-                                           if (const auto* all = group(object)) values[0] = all->Alpha();
-                                           else if (const auto* one = object.Find<UIGraphic>()) values[0] = one->Alpha();
+                                           if (const auto* all = group(object))
+                                               values[0] = all->Alpha();
+                                           else if (const auto* one = object.Find<UIGraphic>())
+                                               values[0] = one->Alpha();
                                        },
                                        [group](Object& object, const float* values, int) {
-                                           if (auto* all = group(object)) all->SetAlpha(values[0]);
-                                           else if (auto* one = object.Find<UIGraphic>()) one->SetAlpha(values[0]);
+                                           if (auto* all = group(object))
+                                               all->SetAlpha(values[0]);
+                                           else if (auto* one = object.Find<UIGraphic>())
+                                               one->SetAlpha(values[0]);
                                        }});
-    RegisterAnimatedProperty("color", {[](const Object& object, float* values) {
-                                           const auto* one = object.Find<UIGraphic>();
-                                           const Colour now = one ? one->GetColour() : Colour();
-                                           values[0] = now.r, values[1] = now.g, values[2] = now.b, values[3] = now.a;
-                                       },
-                                       [](const Object& object, const float* values, int count) {
-                                           auto* one = object.Find<UIGraphic>();
-                                           if (one) one->SetColour({values[0], values[1], values[2], count > 3 ? values[3] : one->Alpha()});
-                                       }});
+    RegisterAnimatedProperty(
+        "color", {[](const Object& object, float* values) {
+                      const auto* one = object.Find<UIGraphic>();
+                      const Colour now = one ? one->GetColour() : Colour();
+                      values[0] = now.r, values[1] = now.g, values[2] = now.b, values[3] = now.a;
+                  },
+                  [](const Object& object, const float* values, int count) {
+                      auto* one = object.Find<UIGraphic>();
+                      if (one) one->SetColour({values[0], values[1], values[2], count > 3 ? values[3] : one->Alpha()});
+                  }});
     RegisterAnimatedProperty("fill", {[](const Object& object, float* values) {
                                           if (const auto* one = object.Find<UIImage>()) values[0] = one->FillAmount();
                                       },
@@ -656,7 +688,9 @@ void SetColour(const ElementAttribute& attribute) {
                                     const Vec2 now = (RectOf(object).*get)();
                                     values[0] = now.x, values[1] = now.y;
                                 },
-                                [set](const Object& object, const float* values, int) { (RectOf(object).*set)({values[0], values[1]}); }};
+                                [set](const Object& object, const float* values, int) {
+                                    (RectOf(object).*set)({values[0], values[1]});
+                                }};
     };
     RegisterAnimatedProperty("size", vector(&RectTransform::SizeDelta, &RectTransform::SetSizeDelta));
     RegisterAnimatedProperty("shift", vector(&RectTransform::Shift, &RectTransform::SetShift));  // from its place
@@ -674,7 +708,8 @@ void SetElementKind(std::string tag, std::vector<std::string> components) {
     AllKinds().components[std::move(tag)] = std::move(components);
 }
 
-void RegisterElementAttribute(std::string component, std::string name, std::function<void(const ElementAttribute&)> set) {
+void RegisterElementAttribute(std::string component, std::string name,
+                              std::function<void(const ElementAttribute&)> set) {
     AllKinds().attributes.push_back({std::move(component), std::move(name), std::move(set)});
 }
 
@@ -684,8 +719,8 @@ void RegisterElementFinish(std::string component, std::function<void(Component& 
 
 void BindCalls(const ElementAttribute& attribute, EventList& list) {
     // Named objects may stand further down in the file.
-    attribute.builder.Later([&builder = attribute.builder, &element = attribute.element, &object = attribute.object, &list,
-                             calls = Words(attribute.value)](Object& root) {
+    attribute.builder.Later([&builder = attribute.builder, &element = attribute.element, &object = attribute.object,
+                             &list, calls = Words(attribute.value)](Object& root) {
         for (const std::string& call : calls) {
             const size_t dot = call.starts_with('#') ? call.find('.') : call.npos;
             const size_t open = call.find('('), start = dot == call.npos ? 0 : dot + 1;

@@ -54,7 +54,8 @@ struct ElementAttribute {
     Component& component;
     const std::string& value;
 };
-void RegisterElementAttribute(std::string component, std::string name, std::function<void(const ElementAttribute&)> set);
+void RegisterElementAttribute(std::string component, std::string name,
+                              std::function<void(const ElementAttribute&)> set);
 
 // Runs for each such component when the whole file stands and references are set.
 void RegisterElementFinish(std::string component, std::function<void(Component& component)> finish);

@@ -31,7 +31,7 @@ public:
     virtual void OnSizeChanged() {}
 
     RectTransform& GetRectTransform() const;  // of its object; added when missing
-    Canvas* FindCanvas() const;      // the nearest one on its object or above, switched on or not
+    Canvas* FindCanvas() const;               // the nearest one on its object or above, switched on or not
 
     FIELDS_AFTER(Component)
 

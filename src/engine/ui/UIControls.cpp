@@ -37,7 +37,8 @@ void UIToggle::SetIsOn(bool isOn) {
     const UIToggleGroup* group = m_group.Get();
     if (!isOn && group && !group->m_allowSwitchOff && IsRunning()) {
         const std::vector<UIToggle*> toggles = group->Toggles();
-        if (std::ranges::none_of(toggles, [this](const UIToggle* other) { return other != this && other->m_isOn; })) return;
+        if (std::ranges::none_of(toggles, [this](const UIToggle* other) { return other != this && other->m_isOn; }))
+            return;
     }
     m_isOn = isOn;
     ShowState();
@@ -79,8 +80,12 @@ std::vector<UIToggle*> UIToggleGroup::Toggles() const {
 
 namespace {
 
-bool IsUpright(SlideDirection direction) { return direction == SlideDirection::BottomToTop || direction == SlideDirection::TopToBottom; }
-bool IsBackward(SlideDirection direction) { return direction == SlideDirection::RightToLeft || direction == SlideDirection::TopToBottom; }
+bool IsUpright(SlideDirection direction) {
+    return direction == SlideDirection::BottomToTop || direction == SlideDirection::TopToBottom;
+}
+bool IsBackward(SlideDirection direction) {
+    return direction == SlideDirection::RightToLeft || direction == SlideDirection::TopToBottom;
+}
 
 // How far along `rect` a pointer is, 0 to 1.
 float PartAlong(const RectTransform& rect, SlideDirection direction, Vec2 pointer) {
@@ -136,7 +141,8 @@ void UISlider::OnPointerDown(PointerEvent& event) {
 void UISlider::OnDrag(PointerEvent& event) { Follow(event); }
 
 void UISlider::OnMove(MoveEvent& event) {
-    const bool isAlong = IsUpright(m_direction) == (event.direction == MoveDirection::Up || event.direction == MoveDirection::Down);
+    const bool isAlong =
+        IsUpright(m_direction) == (event.direction == MoveDirection::Up || event.direction == MoveDirection::Down);
     if (!isAlong || !IsInteractable()) return UISelectable::OnMove(event);
     const bool isForward = event.direction == MoveDirection::Right || event.direction == MoveDirection::Up;
     const float step = m_wholeNumbers ? 1 : (m_maxValue - m_minValue) / 10;
@@ -168,7 +174,8 @@ void UIScrollbar::ShowValue() {
 void UIScrollbar::OnPointerDown(PointerEvent& event) {
     UISelectable::OnPointerDown(event);
     const float part = PartAlong(GetRectTransform(), m_direction, event.position), start = m_value * (1 - m_size);
-    m_grip = part >= start && part <= start + m_size ? part - start : m_size / 2;  // beside the handle: its middle comes here
+    m_grip = part >= start && part <= start + m_size ? part - start
+                                                     : m_size / 2;  // beside the handle: its middle comes here
     OnDrag(event);
 }
 
@@ -315,7 +322,8 @@ void UIInputField::OnUpdateSelected() {
     if (!m_isFocused) return;
     Input& input = GetWorld().Service<Input>();
     const auto before = [&](size_t at) {
-        while (at > 0 && (static_cast<unsigned char>(m_text[--at]) & 0xC0) == 0x80) {}
+        while (at > 0 && (static_cast<unsigned char>(m_text[--at]) & 0xC0) == 0x80) {
+        }
         return at;
     };
     const auto after = [&](size_t at) {
@@ -336,8 +344,10 @@ void UIInputField::OnUpdateSelected() {
         };
         if (input.WasPressed(Key::Backspace) && m_at > 0) erase(before(m_at), m_at);
         if (input.WasPressed(Key::Delete) && m_at < m_text.size()) erase(m_at, after(m_at));
-        if (isCommand && input.WasPressed(Key::V)) Insert(input.Clipboard());
-        else Insert(input.TypedText());
+        if (isCommand && input.WasPressed(Key::V))
+            Insert(input.Clipboard());
+        else
+            Insert(input.TypedText());
     }
     if (m_caret) {
         const double blink = GetWorld().Time().real;

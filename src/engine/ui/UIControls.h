@@ -71,7 +71,8 @@ public:
     void OnMove(MoveEvent& event) override;
     void OnEnable() override;
 
-    FIELDS_AFTER(UISelectable, m_value, m_direction, m_minValue, m_maxValue, m_wholeNumbers, m_fillRect, m_handleRect, m_onValueChanged)
+    FIELDS_AFTER(UISelectable, m_value, m_direction, m_minValue, m_maxValue, m_wholeNumbers, m_fillRect, m_handleRect,
+                 m_onValueChanged)
     METHODS(SetValue)
 
 private:
@@ -135,7 +136,10 @@ private:
 };
 
 // A line to write in. Keys go to it while it is selected.
-class UIInputField : public UISelectable, public PointerClickHandler, public UpdateSelectedHandler, public SubmitHandler {
+class UIInputField : public UISelectable,
+                     public PointerClickHandler,
+                     public UpdateSelectedHandler,
+                     public SubmitHandler {
 public:
     const std::string& GetText() const { return m_text; }
     void SetText(std::string text);
@@ -156,8 +160,8 @@ public:
     void OnMove(MoveEvent& event) override;
     void OnEnable() override;
 
-    FIELDS_AFTER(UISelectable, m_text, m_textComponent, m_placeholder, m_caret, m_isReadOnly, m_characterLimit, m_digitsOnly,
-                 m_onValueChanged, m_onEndEdit)
+    FIELDS_AFTER(UISelectable, m_text, m_textComponent, m_placeholder, m_caret, m_isReadOnly, m_characterLimit,
+                 m_digitsOnly, m_onValueChanged, m_onEndEdit)
     PROPERTIES(GetText)
 
 private:

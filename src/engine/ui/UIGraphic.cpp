@@ -30,9 +30,7 @@ void UIGraphic::SetColour(Colour colour) {
 
 void UIGraphic::SetAlpha(float alpha) { SetColour({m_color.r, m_color.g, m_color.b, alpha}); }
 
-void UIGraphic::FadeTo(float alpha, float seconds) {
-    m_fade = {Fade(), alpha, GetWorld().Time().real, seconds};
-}
+void UIGraphic::FadeTo(float alpha, float seconds) { m_fade = {Fade(), alpha, GetWorld().Time().real, seconds}; }
 
 float UIGraphic::Fade() const {
     if (m_fade.seconds <= 0) return m_fade.to;

@@ -13,7 +13,7 @@ class Texture;
 struct UIVertex {
     Vec2 position{0};  // in the element's own space
     Vec2 uv{0};
-    Vec2 uv2{0};  // for materials that read a second set
+    Vec2 uv2{0};    // for materials that read a second set
     Colour colour;  // may exceed 1; cut off only when drawn
 };
 

@@ -60,7 +60,8 @@ void UIImage::BuildMesh(UIMesh& mesh) {
             if (m_isFillReversed) rect.x += rect.width - width;
             rect.width = width;
         } else if (m_fill == ImageFill::Column) {
-            const float height = std::max(rect.height * amount, std::min({rect.width, rect.height, border.y + border.w}));
+            const float height =
+                std::max(rect.height * amount, std::min({rect.width, rect.height, border.y + border.w}));
             if (m_isFillReversed) rect.y += rect.height - height;
             rect.height = height;
         }
@@ -84,20 +85,20 @@ void UIImage::BuildSliced(UIMesh& mesh, const Sprite& sprite, Rect rect) const {
     const Vec2 texture(sprite.m_texture->Width(), sprite.m_texture->Height());
     const Vec4 border = sprite.m_border / sprite.m_pixelsPerUnit;
     // Too small for its corners: all of them shrink alike, so that they stay round.
-    const float squeeze = std::min({1.0f, rect.width / std::max(border.x + border.z, 1e-6f), rect.height / std::max(border.y + border.w, 1e-6f)});
+    const float squeeze = std::min(
+        {1.0f, rect.width / std::max(border.x + border.z, 1e-6f), rect.height / std::max(border.y + border.w, 1e-6f)});
     const auto cuts = [squeeze](float start, float length, float low, float high) {
         return std::array<float, 4>{start, start + low * squeeze, start + length - high * squeeze, start + length};
     };
     const auto x = cuts(rect.x, rect.width, border.x, border.z);
     const auto y = cuts(rect.y, rect.height, border.y, border.w);
-    const std::array<float, 4> u{uv.x, uv.x + sprite.m_border.x / texture.x, uv.x + uv.width - sprite.m_border.z / texture.x,
-                                 uv.x + uv.width};
-    const std::array<float, 4> v{uv.y, uv.y + sprite.m_border.y / texture.y, uv.y + uv.height - sprite.m_border.w / texture.y,
-                                 uv.y + uv.height};
+    const std::array<float, 4> u{uv.x, uv.x + sprite.m_border.x / texture.x,
+                                 uv.x + uv.width - sprite.m_border.z / texture.x, uv.x + uv.width};
+    const std::array<float, 4> v{uv.y, uv.y + sprite.m_border.y / texture.y,
+                                 uv.y + uv.height - sprite.m_border.w / texture.y, uv.y + uv.height};
     for (size_t column = 0; column < 3; ++column) {
         for (size_t row = 0; row < 3; ++row) {
             if (column == 1 && row == 1 && !m_fillCenter) continue;
-            if (x[column + 1] <= x[column] || y[row + 1] <= y[row]) continue;
             mesh.AddQuad(Rect::Between({x[column], y[row]}, {x[column + 1], y[row + 1]}),
                          Rect::Between({u[column], v[row]}, {u[column + 1], v[row + 1]}), GetColour());
         }
@@ -114,7 +115,9 @@ void UIImage::BuildRadial(UIMesh& mesh, Rect rect, Rect uv) const {
     const auto corner = [&](Vec2 at) -> UIVertex {
         const Vec2 part = at * 0.5f + Vec2(0.5f);
         return {{Mix(rect.x, rect.x + rect.width, part.x), Mix(rect.y, rect.y + rect.height, part.y)},
-                {Mix(uv.x, uv.x + uv.width, part.x), Mix(uv.y, uv.y + uv.height, part.y)}, Vec2(0), GetColour()};
+                {Mix(uv.x, uv.x + uv.width, part.x), Mix(uv.y, uv.y + uv.height, part.y)},
+                Vec2(0),
+                GetColour()};
     };
     // Eighths, so that every corner of the square is a corner of the fan.
     for (int i = 0; i < 8; ++i) {

@@ -31,8 +31,8 @@ public:
     bool m_fillCenter = true;  // of a sliced sprite
 
 protected:
-    // Sliced: a quad a cell, column by column from the lower left, without the
-    // centre when it isn't filled and without cells that have no size.
+    // Sliced: a quad a cell, column by column from the lower left; the centre
+    // is left out when it isn't filled.
     void BuildMesh(UIMesh& mesh) override;
 
 private:

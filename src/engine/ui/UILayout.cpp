@@ -31,8 +31,10 @@ Vec2 UILayout::SizeOf(const RectTransform& child) const {
     if (!m_sizesChildren) return child.Size();
     const Object& object = child.GetObject();
     Vec2 size(0);
-    if (const auto* inner = object.Find<UILayout>()) size = inner->PreferredSize();
-    else if (const auto* graphic = object.Find<UIGraphic>()) size = graphic->PreferredSize();
+    if (const auto* inner = object.Find<UILayout>())
+        size = inner->PreferredSize();
+    else if (const auto* graphic = object.Find<UIGraphic>())
+        size = graphic->PreferredSize();
     return {size.x > 0 ? size.x : child.Size().x, size.y > 0 ? size.y : child.Size().y};
 }
 
@@ -50,8 +52,10 @@ Vec2 UILayout::PreferredSize() const {
     } else {
         for (const RectTransform* child : children) {
             const Vec2 one = SizeOf(*child);
-            if (m_kind == LayoutKind::Row) size = {size.x + one.x + m_spacing.x, std::max(size.y, one.y + m_spacing.y)};
-            else size = {std::max(size.x, one.x + m_spacing.x), size.y + one.y + m_spacing.y};
+            if (m_kind == LayoutKind::Row)
+                size = {size.x + one.x + m_spacing.x, std::max(size.y, one.y + m_spacing.y)};
+            else
+                size = {std::max(size.x, one.x + m_spacing.x), size.y + one.y + m_spacing.y};
         }
     }
     if (!children.empty()) size -= m_spacing;
@@ -93,7 +97,7 @@ void UILayout::Arrange() {
 
 namespace {
 
-constexpr float k_rim = 5;                          // canvas units, white, all round
+constexpr float k_rim = 5;  // canvas units, white, all round
 constexpr float k_smallestText = 22, k_largestText = 54;
 constexpr float k_wordBelowIcon = 24;
 constexpr float k_outline = 0.05f;  // of the letters' size: the thinnest there is
@@ -150,11 +154,13 @@ void UIKey::Arrange() {
         if (hasIcon) putIcon(face.y * 0.86f, centre);
         return;
     }
-    const float verbWidth = hasVerb ? WidthForSizeOne(*m_verb) : 0, labelWidth = hasLabel ? WidthForSizeOne(*m_label) : 0;
+    const float verbWidth = hasVerb ? WidthForSizeOne(*m_verb) : 0,
+                labelWidth = hasLabel ? WidthForSizeOne(*m_label) : 0;
     if (hasIcon && hasLabel && face.y > face.x * 0.72f) {
         const float wide = face.y * 0.56f;
         putIcon(wide, centre + Vec2(0, face.y * 0.42f - wide / 2));
-        PutText(*m_label, std::min(k_wordBelowIcon, face.x / std::max(labelWidth, 0.01f)), centre - Vec2(0, face.y * 0.4f - k_wordBelowIcon * 0.35f), face.x, false);
+        PutText(*m_label, std::min(k_wordBelowIcon, face.x / std::max(labelWidth, 0.01f)),
+                centre - Vec2(0, face.y * 0.4f - k_wordBelowIcon * 0.35f), face.x, false);
         return;
     }
     const bool isOutlined = m_isOutlined && face.y > 48;
@@ -174,5 +180,6 @@ void UIKey::Arrange() {
         putIcon(wide, {left + wide / 2, centre.y});
         left += wide + 8;
     }
-    if (hasLabel) PutText(*m_label, letters, {left + labelWidth * letters / 2, centre.y}, labelWidth * letters, isOutlined);
+    if (hasLabel)
+        PutText(*m_label, letters, {left + labelWidth * letters / 2, centre.y}, labelWidth * letters, isOutlined);
 }

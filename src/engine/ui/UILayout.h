@@ -26,7 +26,7 @@ public:
     std::array<int, 4> m_padding{};  // left, bottom, right, top
     Vec2 m_spacing{0};
     TextAlignment m_childAlignment = TextAlignment::UpperLeft;
-    Vec2 m_cellSize{100};         // grids only
+    Vec2 m_cellSize{100};          // grids only
     bool m_sizesChildren = false;  // gives them the size they prefer; else they keep their own
     bool m_fitsContent = false;    // makes itself as large as they need
 

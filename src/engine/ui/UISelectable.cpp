@@ -47,7 +47,8 @@ void UISelectable::OnStateChange(SelectableState state, bool) {
     if (m_transition == SelectableTransition::Animation) {
         if (Animator* animator = Find<Animator>()) animator->SetTrigger(EnumName(state));
     } else if (m_transition == SelectableTransition::ColorTint) {
-        const Colour colours[] = {m_colors.m_normal, m_colors.m_highlighted, m_colors.m_pressed, m_colors.m_selected, m_colors.m_disabled};
+        const Colour colours[] = {m_colors.m_normal, m_colors.m_highlighted, m_colors.m_pressed, m_colors.m_selected,
+                                  m_colors.m_disabled};
         if (UIGraphic* graphic = Find<UIGraphic>()) graphic->SetColour(colours[static_cast<size_t>(state)]);
     }
 }
@@ -113,12 +114,16 @@ UISelectable* UISelectable::FindNeighbour(MoveDirection direction) const {
     UISelectable* best = nullptr;
     float bestScore = 0;
     for (UISelectable* other : GetWorld().FindAll<UISelectable>()) {
-        if (other == this || !other->IsRunning() || !other->IsInteractable() || other->m_navigation.m_mode == NavigationMode::None) continue;
+        if (other == this || !other->IsRunning() || !other->IsInteractable() ||
+            other->m_navigation.m_mode == NavigationMode::None)
+            continue;
         const Canvas* canvas = other->FindCanvas();
         if (!canvas || !canvas->IsShown()) continue;
         const Vec2 there = other->GetRectTransform().ScreenRect().Centre();
         const float ahead = glm::dot(there - here, way), distance = glm::dot(there - here, there - here);
-        if (ahead <= 0 || EventSystem::FindHandler<SelectHandler>(EventSystem::Raycast(there).object.Get()) != &other->GetObject()) continue;
+        if (ahead <= 0 ||
+            EventSystem::FindHandler<SelectHandler>(EventSystem::Raycast(there).object.Get()) != &other->GetObject())
+            continue;
         const float score = ahead / distance;
         if (score > bestScore) {
             bestScore = score;

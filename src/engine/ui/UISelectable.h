@@ -34,7 +34,7 @@ public:
     SelectableState State() const;
     void RefreshState(bool isInstant = false);
 
-    void Select();                                          // takes keys and gamepad
+    void Select();                                               // takes keys and gamepad
     UISelectable* FindNeighbour(MoveDirection direction) const;  // by its navigation; null when there is none
 
     void OnPointerDown(PointerEvent& event) override;

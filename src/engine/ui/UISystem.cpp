@@ -90,7 +90,8 @@ void UISystem::Remove(Canvas& canvas) { std::erase(m_canvases, &canvas); }
 
 void UISystem::Sort() {
     const auto isBehind = [](const Canvas* a, const Canvas* b) {
-        const bool isOverlayA = a->GetMode() == Canvas::Mode::Overlay, isOverlayB = b->GetMode() == Canvas::Mode::Overlay;
+        const bool isOverlayA = a->GetMode() == Canvas::Mode::Overlay,
+                   isOverlayB = b->GetMode() == Canvas::Mode::Overlay;
         if (isOverlayA != isOverlayB) return isOverlayB;
         if (a->SortingOrder() != b->SortingOrder()) return a->SortingOrder() < b->SortingOrder();
         return IsBefore(a->GetObject(), b->GetObject());

@@ -23,7 +23,7 @@ public:
     // For the window: lists rebuild themselves at every new size, so one that
     // is being dragged is followed only when it has stood still for a moment.
     void OfferScreenSize(Vec2 pixels);
-    void SetScreenSize(Vec2 pixels);  // at once
+    void SetScreenSize(Vec2 pixels);                                            // at once
     void SetSafeArea(Vec2 min, Vec2 max) { m_safeMin = min, m_safeMax = max; }  // as parts of the screen
 
     // Pixels of a canvas unit. The canvas is 1280 x 720 and grows on the longer side.

@@ -11,7 +11,7 @@ COMPONENT(UIText)
 
 namespace {
 
-constexpr float k_lineHeight = 1.12f;  // of the letters' size
+constexpr float k_lineHeight = 1.12f;   // of the letters' size
 constexpr float k_thinnestOutline = 3;  // canvas units; a thinner one drowns in the picture behind
 constexpr int k_framesUntilStill = 4;
 constexpr const char* k_defaultFont = "Dosis-ExtraBold";
@@ -37,6 +37,7 @@ void UIText::SetText(std::string text) {
 
 void UIText::SetFont(std::shared_ptr<Font> font) {
     m_font = std::move(font);
+    m_dots.clear();
     m_isShaped = false;
     Forget();
 }
@@ -65,6 +66,14 @@ void UIText::SetOutline(float outline) {
     MarkDirty();
 }
 
+void UIText::SetDots(std::string dots, float gap, std::optional<Colour> colour) {
+    m_dotsText = std::move(dots);
+    m_dotsGap = gap;
+    m_dotsColour = colour;
+    m_dots.clear();
+    Forget();
+}
+
 // --- Lines
 
 void UIText::Shape() const {
@@ -79,7 +88,8 @@ void UIText::Shape() const {
     for (size_t start = 0; start <= text.size();) {
         const size_t end = std::min(text.find('\n', start), text.size());
         font->Shape(text.substr(start, end - start), letters);
-        m_paragraphs.push_back({static_cast<uint32_t>(start), static_cast<uint32_t>(end), m_letters.size(), letters.size()});
+        m_paragraphs.push_back(
+            {static_cast<uint32_t>(start), static_cast<uint32_t>(end), m_letters.size(), letters.size()});
         for (Font::Letter& letter : letters) {
             letter.at += static_cast<uint32_t>(start);
             m_letters.push_back(letter);
@@ -134,7 +144,8 @@ bool UIText::Break(float size, float width, std::vector<Line>& lines) const {
         if (!isCentred || !isParagraphWhole || lines.size() - before < 2) continue;
         const size_t count = lines.size() - before;
         static thread_local std::vector<Line> tighter;
-        for (tighter.clear(); BreakParagraph(paragraph, room -= 0.5f, tighter) && tighter.size() == count; tighter.clear()) {
+        for (tighter.clear(); BreakParagraph(paragraph, room -= 0.5f, tighter) && tighter.size() == count;
+             tighter.clear()) {
             std::ranges::copy(tighter, lines.begin() + static_cast<std::ptrdiff_t>(before));
         }
     }
@@ -144,16 +155,19 @@ bool UIText::Break(float size, float width, std::vector<Line>& lines) const {
 
 void UIText::Shorten(Line& line, float width) const {
     if (m_wrap == TextWrap::Ellipsis) {
-        if (m_dots.empty()) GetFont()->Shape("…", m_dots);
-        for (const Font::Letter& dot : m_dots) width -= dot.advance;
-        line.hasDots = width >= 0;
+        if (m_dots.empty())
+            width -= GetFont()->Shape(m_dotsText, m_dots);
+        else
+            width -= m_dots.back().x + m_dots.back().advance;
+        line.hasDots = !m_dots.empty() && width >= 0;
+        width -= m_dotsGap / m_shownSize;
     }
     while (line.letterCount > 0 && WidthOf(line.firstLetter, line.letterCount) > width) --line.letterCount;
     if (width < 0) line.letterCount = 0;
     while (line.letterCount > 0 && m_letters[line.firstLetter + line.letterCount - 1].isBlank) --line.letterCount;
     line.end = m_letters[line.firstLetter + line.letterCount].at;
     line.width = WidthOf(line.firstLetter, line.letterCount);
-    if (line.hasDots) line.width += m_dots.back().x + m_dots.back().advance;
+    if (line.hasDots) line.width += m_dotsGap / m_shownSize + m_dots.back().x + m_dots.back().advance;
 }
 
 void UIText::Arrange() const {
@@ -171,7 +185,8 @@ void UIText::Arrange() const {
     for (;; m_shownSize = std::max(m_smallestSize, m_shownSize - 1)) {
         const bool isWhole = Break(m_shownSize, rect.width + slack, m_lines);
         if (m_smallestSize <= 0 || m_shownSize <= m_smallestSize) break;
-        const bool isTooWide = std::ranges::any_of(m_lines, [&](const Line& line) { return line.width > rect.width + slack; });
+        const bool isTooWide =
+            std::ranges::any_of(m_lines, [&](const Line& line) { return line.width > rect.width + slack; });
         const float height = m_shownSize * (k_lineHeight * static_cast<float>(m_lines.size() - 1) + font->CapHeight());
         if (isWhole && !isTooWide && height <= rect.height + slack) break;
     }
@@ -209,7 +224,8 @@ float UIText::ShownSize() const {
 Vec2 UIText::PreferredSize() const {
     Shape();
     float width = 0;
-    for (const Paragraph& paragraph : m_paragraphs) width = std::max(width, WidthOf(paragraph.firstLetter, paragraph.letterCount));
+    for (const Paragraph& paragraph : m_paragraphs)
+        width = std::max(width, WidthOf(paragraph.firstLetter, paragraph.letterCount));
     return Vec2(width, k_lineHeight * static_cast<float>(m_paragraphs.size())) * m_fontSize;
 }
 
@@ -261,8 +277,11 @@ void UIText::BuildMesh(UIMesh& mesh) {
     const float scale = m_builtScale, size = m_shownSize;
     const auto add = [&](const Font::Letter& letter, Vec2 pen, float outline, const Colour& colour) {
         const Font::Picture& picture = font->PictureOf(letter, size * scale, outline * scale);
-        if (picture.at.width <= 0) mesh.AddQuad({pen.x, pen.y, letter.advance * size, 0}, {}, colour);
-        else mesh.AddQuad(Rect::Between(pen + picture.at.Min() / scale, pen + picture.at.Max() / scale), picture.uv, colour);
+        if (picture.at.width <= 0)
+            mesh.AddQuad({pen.x, pen.y, letter.advance * size, 0}, {}, colour);
+        else
+            mesh.AddQuad(Rect::Between(pen + picture.at.Min() / scale, pen + picture.at.Max() / scale), picture.uv,
+                         colour);
     };
     const auto addAll = [&](float outline, const Colour& colour) {
         for (const Line& line : m_lines) {
@@ -274,7 +293,8 @@ void UIText::BuildMesh(UIMesh& mesh) {
                 end = letter.x - start + letter.advance;
             }
             for (size_t i = 0; line.hasDots && i < m_dots.size(); ++i) {
-                add(m_dots[i], {line.x + (end + m_dots[i].x) * size, line.y}, outline, colour);
+                const Vec2 pen(line.x + m_dotsGap + (end + m_dots[i].x) * size, line.y);
+                add(m_dots[i], pen, outline, outline > 0 ? colour : m_dotsColour.value_or(colour));
             }
         }
     };

@@ -1,7 +1,6 @@
-#include "engine/animation/Animator.h"
-
 #include <gmock/gmock.h>
 
+#include "engine/animation/Animator.h"
 #include "engine/scene/World.h"
 
 using testing::ElementsAre;

@@ -42,8 +42,10 @@ TEST_F(Controls, ADisabledButtonHearsItsClickAndDoesNothing) {
 }
 
 TEST_F(Controls, OneToggleOfAGroupIsOnAndCodeIsHeardToo) {
-    Show("<group name='tabs' class='UIToggleGroup'/><use part='toggle' name='a' at='c -200 0' isOn='true' group='#tabs'/>"
-         "<use part='toggle' name='b' at='c 200 0' group='#tabs'/>");
+    Show(
+        "<group name='tabs' class='UIToggleGroup'/><use part='toggle' name='a' at='c -200 0' isOn='true' "
+        "group='#tabs'/>"
+        "<use part='toggle' name='b' at='c 200 0' group='#tabs'/>");
     auto &a = Get<UIToggle>("a"), &b = Get<UIToggle>("b");
     Listen(b.m_onValueChanged);
     player.Press("b");
@@ -90,9 +92,10 @@ TEST_F(Controls, AFieldTakesWhatItMayAndTellsWhenItIsDone) {
 }
 
 TEST_F(Controls, ADropdownOpensItsWordsOverEverythingElse) {
-    Show("<dropdown name='pick' at='t 0 -40 300 60' sprite='box18' options='red green blue'>"
-         "<text id='captionText' at='fill'/><use part='navy' id='itemTemplate' at='t 0 -64 300 60'/></dropdown>"
-         "<canvas order='9'><image name='other' at='t 0 -100 300 300'/></canvas>");
+    Show(
+        "<dropdown name='pick' at='t 0 -40 300 60' sprite='box18' options='red green blue'>"
+        "<text id='captionText' at='fill'/><use part='navy' id='itemTemplate' at='t 0 -64 300 60'/></dropdown>"
+        "<canvas order='9'><image name='other' at='t 0 -100 300 300'/></canvas>");
     auto& dropdown = Get<UIDropdown>("pick");
     Listen(dropdown.m_onValueChanged);
     player.Press("pick");
@@ -104,10 +107,12 @@ TEST_F(Controls, ADropdownOpensItsWordsOverEverythingElse) {
 }
 
 TEST_F(Controls, RowsAndGridsPlaceWhatIsThere) {
-    Show("<layout name='row' at='tl 0 0 400 100' padding='10 0 10 0' spacing='5 0' childAlignment='MiddleCenter'>"
-         "<image name='a' size='50 20'/><image name='gone' size='50 20' active='false'/><image name='b' size='50 40'/></layout>"
-         "<layout name='grid' at='bl 0 0 100 400' kind='Grid' cellSize='40 30' spacing='10 10'>"
-         "<image name='c'/><image name='d'/><image name='e'/></layout>");
+    Show(
+        "<layout name='row' at='tl 0 0 400 100' padding='10 0 10 0' spacing='5 0' childAlignment='MiddleCenter'>"
+        "<image name='a' size='50 20'/><image name='gone' size='50 20' active='false'/><image name='b' size='50 "
+        "40'/></layout>"
+        "<layout name='grid' at='bl 0 0 100 400' kind='Grid' cellSize='40 30' spacing='10 10'>"
+        "<image name='c'/><image name='d'/><image name='e'/></layout>");
     const auto rect = [&](const char* name) { return RectOf(player.Find(name)).ScreenRect(); };
     EXPECT_EQ(rect("a"), (Rect{147.5f, 660, 50, 20}));
     EXPECT_EQ(rect("b"), (Rect{202.5f, 650, 50, 40}));

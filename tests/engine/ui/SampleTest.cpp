@@ -28,7 +28,8 @@ public:
     Ref<UIButton> m_itemTemplate;
     void OnStart() override {
         for (int i = 0; i < 12; ++i) {
-            Object& item = Clone(m_itemTemplate->GetObject(), {.parent = &m_content->GetObject(), .name = "item" + std::to_string(i)});
+            Object& item = Clone(m_itemTemplate->GetObject(),
+                                 {.parent = &m_content->GetObject(), .name = "item" + std::to_string(i)});
             item.SetActive(true);
             RectOf(item).SetAnchoredPosition({static_cast<float>(i) * 150, 0});
             item.FindInChildren<UIText>()->SetText(std::to_string(i + 1));

@@ -125,7 +125,8 @@ public:
     std::vector<std::string> Texts() const {  // all that are seen, in hierarchy order
         std::vector<std::string> texts;
         for (const UIText* text : m_world.FindAll<UIText>()) {
-            if (text->IsRunning() && IsSeen(text->GetObject()) && !text->GetText().empty()) texts.push_back(text->GetText());
+            if (text->IsRunning() && IsSeen(text->GetObject()) && !text->GetText().empty())
+                texts.push_back(text->GetText());
         }
         return texts;
     }

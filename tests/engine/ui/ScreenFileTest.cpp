@@ -1,10 +1,9 @@
-#include "engine/ui/ScreenFile.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/scene/World.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/ScreenFile.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UISystem.h"
 
@@ -44,7 +43,8 @@ struct ScreenFile : testing::Test {
 TEST_F(ScreenFile, IdsFillTheFieldsOfTheClassAbove) {
     const auto file = Parse(R"x(<text id="title"/><use part="bar" id="bar"/><use part="badge" id="badge"/>
         <group><button id="tabs" call="OnTabSelected(0)"/><button id="tabs" call="OnTabSelected(1)"/></group>
-        <image id="noField" name="other"/>)x", " advanced.force='40' key='BUTTON_OK' order='12'");
+        <image id="noField" name="other"/>)x",
+                            " advanced.force='40' key='BUTTON_OK' order='12'");
     Object& object = Clone(*file);
     const auto& screen = *object.Find<FileTestScreen>();
     EXPECT_EQ(object.Name(), "test") << "a screen is called like its file";
@@ -65,17 +65,20 @@ TEST_F(ScreenFile, RefusesWhatIsUnknownOrMissingWithFileAndLine) {
     struct Case {
         const char *inside, *message;
     };
-    for (const Case& c : {Case{"<image/>", "test.xml:1: FileTestScreen needs 'm_title'"},
-                          Case{"<text id='title' colour='red'/>", "test.xml:2: <text> has no 'colour'"},
-                          Case{"<text id='title'/>\n<button call='OnTabSelect(1)'/>", "test.xml:3: there is no method 'OnTabSelect(1)'"},
-                          Case{"<text id='title'/><image sprite='limme'/>", "test.xml:2: UIImage.m_sprite: no picture 'limme'"},
-                          Case{"<text id='title'/><group class='FileTestScreen' key='BUTTON_K'/>", "\"BUTTON_K\" is no FileTestKeys"},
-                          Case{"<text id='title' style='inkk30'/>", "there is no style 'inkk30'"},
-                          Case{"<text id='title'/><use part='lim'/>", "test.xml:2: there is no part 'lim'"},
-                          Case{"<text id='title'/><use part='lime' txt='a'/>", "has no 'txt'"},
-                          Case{"<text id='title' at='tl 4 5 6'/>", "test.xml:2: at=\"tl 4 5 6\" can't be read"},
-                          Case{"<image id='title'/>", "'title' has nothing that fits FileTestScreen.m_title"},
-                          Case{"<text id='title'><anim><state name='A'><event call='Nope'/></state></anim></text>", "its animation calls 'Nope'"}}) {
+    for (const Case& c :
+         {Case{"<image/>", "test.xml:1: FileTestScreen needs 'm_title'"},
+          Case{"<text id='title' colour='red'/>", "test.xml:2: <text> has no 'colour'"},
+          Case{"<text id='title'/>\n<button call='OnTabSelect(1)'/>",
+               "test.xml:3: there is no method 'OnTabSelect(1)'"},
+          Case{"<text id='title'/><image sprite='limme'/>", "test.xml:2: UIImage.m_sprite: no picture 'limme'"},
+          Case{"<text id='title'/><group class='FileTestScreen' key='BUTTON_K'/>", "\"BUTTON_K\" is no FileTestKeys"},
+          Case{"<text id='title' style='inkk30'/>", "there is no style 'inkk30'"},
+          Case{"<text id='title'/><use part='lim'/>", "test.xml:2: there is no part 'lim'"},
+          Case{"<text id='title'/><use part='lime' txt='a'/>", "has no 'txt'"},
+          Case{"<text id='title' at='tl 4 5 6'/>", "test.xml:2: at=\"tl 4 5 6\" can't be read"},
+          Case{"<image id='title'/>", "'title' has nothing that fits FileTestScreen.m_title"},
+          Case{"<text id='title'><anim><state name='A'><event call='Nope'/></state></anim></text>",
+               "its animation calls 'Nope'"}}) {
         try {
             Parse(c.inside);
             ADD_FAILURE() << "accepted: " << c.inside;

@@ -29,8 +29,10 @@ TEST(Widgets, Sheet) {
     camera.SetTag("MainCamera");
     camera.SetPosition({0, 0, -10});
     camera.Add<Camera>();
-    Object& sign = Clone(*ParseTemplate("<canvas mode='World' at='300 200' scale='0.02 0.02 0.02' angles='0 30 0'>"
-                                        "<use part='lime' name='onSign' at='c 0 0 260 92' text='In the world'/></canvas>", "sign.xml"));
+    Object& sign =
+        Clone(*ParseTemplate("<canvas mode='World' at='300 200' scale='0.02 0.02 0.02' angles='0 30 0'>"
+                             "<use part='lime' name='onSign' at='c 0 0 260 92' text='In the world'/></canvas>",
+                             "sign.xml"));
     sign.SetPosition({2, 1, 0});
     player.PictureIn("widgets-3", {1280, 720});
     const Vec3 pixel = Camera::Main()->WorldToScreen(sign.FindInTree("onSign")->Position());
