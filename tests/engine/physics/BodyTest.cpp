@@ -60,6 +60,35 @@ TEST_F(BodyTest, MovesInDepthLeaveAnInterpolatedBodyAlone) {
     EXPECT_NEAR(drive(true).x, alone.x, 0.3f);  // the two begin at other moments between two steps
 }
 
+TEST_F(BodyTest, ADepthWrittenBetweenStepsLeavesTheSimulatedPlace) {
+    Make("<object name='Ball'><Body gravityScale='0' isInterpolated='true'/></object>");
+    Body& body = GetBody("Ball");
+    body.SetVelocity({10, 0});
+    m_world.Frame(0.05);
+    const Vec3 drawn = body.GetObject().Position();
+    const Vec2 simulated = body.Position();
+    ASSERT_NE(drawn.x, simulated.x);
+    body.GetObject().SetPosition({drawn.x, drawn.y, 5});
+    EXPECT_EQ(body.Position(), simulated);
+    m_world.Frame(0.02);
+    EXPECT_EQ(body.GetObject().Position().z, 5);
+}
+
+TEST_F(BodyTest, ObjectsShowTheirBodiesAlsoBelowOtherBodies) {
+    Make("<object name='Still' at='3 0 0'><Body kind='Kinematic'/></object>"
+         "<object name='Slow' at='2 0 0'><Body drag='5'/></object><object name='Parent'><Body/></object>");
+    Object& parent = *m_world.FindObject("Parent");
+    for (const char* name : {"Still", "Slow"}) m_world.FindObject(name)->SetParent(&parent);
+    Run(0.5);
+    EXPECT_LT(parent.Position().y, -1);
+    for (const char* name : {"Still", "Slow"}) {
+        const Body& body = GetBody(name);
+        EXPECT_NEAR(body.GetObject().Position().x, body.Position().x, 1e-4) << name;
+        EXPECT_NEAR(body.GetObject().Position().y, body.Position().y, 1e-4) << name;
+    }
+    EXPECT_EQ(GetBody("Still").Position(), Vec2(3, 0));
+}
+
 TEST_F(BodyTest, InterpolationMovesOnlyWhatIsDrawn) {
     Make("<object name='Ball'><Body gravityScale='0' isInterpolated='true'/></object>");
     Body& body = GetBody("Ball");
@@ -135,8 +164,10 @@ TEST_F(BodyTest, SleepersWakeWhenSomethingChanges) {
         {"floor gone", [&](Body&) { m_world.FindObject("Floor")->SetActive(false); }},
         {"floor moved", [&](Body&) { m_world.FindObject("Floor")->SetPosition({0, -5, 0}); }},
     };
-    for (const Change& change : changes) {
-        Object& scene = Make(std::string(k_floor) + k_crate);
+    const std::string platform = "<object name='Floor'><Body kind='Kinematic'/><BoxCollider size='9 1' offset='0 -0.5'/></object>";
+    for (size_t i = 0; i < 2 * std::size(changes); ++i) {
+        const Change& change = changes[i / 2];
+        Object& scene = Make((i % 2 ? platform : k_floor) + k_crate);
         Body& crate = GetBody("Crate");
         Run(3);
         const Vec2 asleep = crate.Position();

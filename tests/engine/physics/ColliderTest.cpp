@@ -59,20 +59,28 @@ TEST_F(ColliderTest, ScaledParentsStretchTheirColliders) {
     EXPECT_NEAR(Get<BoxCollider>("").Bounds().high.x, 4, 1e-4);
 }
 
-TEST_F(ColliderTest, WheelsDontTripWhereGroundLinesJoin) {
-    Object& scene = Make("<object name='A'><EdgeCollider points='-20,0 0,0'/></object>"
-                         "<object name='B' at='0 0 0'><EdgeCollider points='0,0 20,0'/></object>"
-                         "<object name='Wheel' at='-2 0.2 0'><Body gravityScale='3'/><CircleCollider radius='0.2'/></object>");
-    (void)scene;
-    Body& wheel = GetBody("Wheel");
-    wheel.SetVelocity({12, 0});
-    float highest = 0;
-    for (int i = 0; i < 40; ++i) {
-        Run(0.02);
-        highest = std::max(highest, wheel.Velocity().y);
-    }
-    EXPECT_GT(wheel.Position().x, 2);
-    EXPECT_LT(highest, 0.01f);
+TEST_F(ColliderTest, GroundLinesThatMeetCarryLikeOne) {
+    // The path of a wheel over a crest and through a dip, where the lines join.
+    const auto roll = [&](const std::string& ground) {
+        Object& scene = Make(ground + "<object name='Wheel' at='-6 0.3 0'><Body canSleep='false'/><CircleCollider radius='0.3'/></object>");
+        Body& wheel = GetBody("Wheel");
+        wheel.SetVelocity({3, 0});
+        wheel.SetAngularVelocity(-3 / 0.3f * k_degrees);
+        std::vector<float> heights;
+        for (int i = 0; i < 250; ++i) {
+            Run(0.02);
+            heights.push_back(wheel.Position().y);
+        }
+        EXPECT_GT(wheel.Position().x, 5);
+        DestroyNow(&scene);
+        return heights;
+    };
+    const std::vector<float> whole = roll("<object><EdgeCollider points='-9,0 -3,0 0,-2 4,-2.2 20,-2.2'/></object>");
+    const std::vector<float> joined = roll("<object><EdgeCollider points='4,-2.2 20,-2.2'/></object>"
+                                           "<object at='-3 0 0'><EdgeCollider points='0,0 3,-2'/></object>"
+                                           "<object><EdgeCollider points='-9,0 -3,0'/></object>"
+                                           "<object><EdgeCollider points='0,-2 4,-2.2'/></object>");
+    for (size_t i = 0; i < whole.size(); ++i) ASSERT_NEAR(joined[i], whole[i], 0.001f) << "step " << i;
 }
 
 TEST_F(ColliderTest, NewFrictionReachesAWheelThatTouches) {

@@ -5,7 +5,7 @@ namespace {
 using EffectorTest = PhysicsScene;
 
 TEST_F(EffectorTest, WindPushesEachBodyAlikeWhateverItWeighs) {
-    Make("<object angles='0 0 90'><AreaEffector force='4' angle='-90'/><BoxCollider isTrigger='true' size='20 20'/></object>"
+    Make("<object name='Wind' angles='0 0 90'><AreaEffector force='4' angle='-90'/><BoxCollider isTrigger='true' size='20 20'/></object>"
          "<object name='Light'><Body mass='1' gravityScale='0'/><CircleCollider/></object>"
          "<object name='Heavy' at='0 3 0'><Body mass='4' gravityScale='0'/><CircleCollider/><BoxCollider/></object>"
          "<object name='Far' at='0 30 0'><Body gravityScale='0'/><CircleCollider/></object>");
@@ -14,6 +14,13 @@ TEST_F(EffectorTest, WindPushesEachBodyAlikeWhateverItWeighs) {
     EXPECT_NEAR(GetBody("Heavy").Velocity().x, 0.5f, 1e-3);
     EXPECT_NEAR(GetBody("Light").Velocity().y, 0, 1e-3);
     EXPECT_EQ(GetBody("Far").Velocity().x, 0);
+    Get<BoxCollider>("Wind").SetEnabled(false);
+    m_world.FindObject("Wind")->SetPosition({0, 30, 0});
+    Run(0.5);
+    EXPECT_EQ(GetBody("Far").Velocity().x, 0);
+    Get<BoxCollider>("Wind").SetEnabled(true);
+    Run(0.5);
+    EXPECT_NEAR(GetBody("Far").Velocity().x, 2, 1e-3);
 }
 
 // A blast that the death of a truck switches on lasts a few steps, the first included.

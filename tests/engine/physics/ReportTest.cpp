@@ -23,15 +23,17 @@ public:
 };
 COMPONENT(Listener)
 
-// Whatever touches it first takes it; nobody else may.
+// Whatever touches it first takes it; nobody else may. Some cans go, some only stop looking.
 class FuelCan : public Component {
 public:
+    bool m_goes = true;
     int m_taken = 0;
     void OnTrigger(const Trigger&) override {
         ++m_taken;
-        GetObject().SetActive(false);
+        if (m_goes) Find<CircleCollider>()->SetEnabled(false);
+        else SetEnabled(false);
     }
-    FIELDS_AFTER(Component)
+    FIELDS_AFTER(Component, m_goes)
 };
 COMPONENT(FuelCan)
 
@@ -118,11 +120,14 @@ TEST_F(ReportTest, FrozenBodiesAndMagnetsReportWhenAskedTo) {
 TEST_F(ReportTest, FiveCollidersTakeOneFuelCan) {
     std::string truck;
     for (int i = 0; i < 5; ++i) truck += "<CircleCollider radius='1'/>";
-    Make("<object name='Can'><CircleCollider isTrigger='true'/><FuelCan/></object>"
-         "<object name='Truck'><Body gravityScale='0'/>" + truck + "</object>");
-    Object& can = *m_world.FindObject("Can");
-    Run(0.1);
-    EXPECT_EQ(can.Find<FuelCan>()->m_taken, 1);
+    Make("<object name='Gone'><CircleCollider isTrigger='true'/><FuelCan/></object>"
+         "<object name='Stays' at='9 0 0'><CircleCollider isTrigger='true'/><FuelCan goes='false'/></object>"
+         "<object name='Truck'><Body gravityScale='0'/><Listener/>" + truck + "</object>");
+    EXPECT_THAT(Triggers(), IsEmpty());  // the can was gone before the truck heard of it
+    GetBody("Truck").SetPosition({9, 0});
+    EXPECT_THAT(Triggers(), testing::SizeIs(5));
+    EXPECT_EQ(Get<FuelCan>("Gone").m_taken, 1);
+    EXPECT_EQ(Get<FuelCan>("Stays").m_taken, 1);
 }
 
 }  // namespace
