@@ -60,8 +60,8 @@ TEST_F(BodyTest, MovesInDepthLeaveAnInterpolatedBodyAlone) {
     EXPECT_NEAR(drive(true).x, alone.x, 0.3f);  // the two begin at other moments between two steps
 }
 
-TEST_F(BodyTest, ADepthWrittenBetweenStepsLeavesTheSimulatedPlace) {
-    Make("<object name='Ball'><Body gravityScale='0' isInterpolated='true'/></object>");
+TEST_F(BodyTest, MovesBetweenStepsCountFromTheSimulatedPlace) {
+    Object& scene = Make("<object name='Ball'><Body gravityScale='0' isInterpolated='true'/></object>");
     Body& body = GetBody("Ball");
     body.SetVelocity({10, 0});
     m_world.Frame(0.05);
@@ -70,22 +70,33 @@ TEST_F(BodyTest, ADepthWrittenBetweenStepsLeavesTheSimulatedPlace) {
     ASSERT_NE(drawn.x, simulated.x);
     body.GetObject().SetPosition({drawn.x, drawn.y, 5});
     EXPECT_EQ(body.Position(), simulated);
+    scene.SetPosition({20, 0, 0});
+    EXPECT_NEAR(body.Position().x, simulated.x + 20, 1e-4);
     m_world.Frame(0.02);
     EXPECT_EQ(body.GetObject().Position().z, 5);
 }
 
+// The largest distance between body and object that a step ever began with.
+class PoseGap : public Component {
+public:
+    float m_largest = 0;
+    void OnStep() override {
+        const Vec3 shown = GetObject().Position();
+        const Vec2 simulated = Find<Body>()->Position();
+        m_largest = std::max(m_largest, std::hypot(shown.x - simulated.x, shown.y - simulated.y));
+    }
+    FIELDS_AFTER(Component)
+};
+COMPONENT(PoseGap)
+
 TEST_F(BodyTest, ObjectsShowTheirBodiesAlsoBelowOtherBodies) {
-    Make("<object name='Still' at='3 0 0'><Body kind='Kinematic'/></object>"
-         "<object name='Slow' at='2 0 0'><Body drag='5'/></object><object name='Parent'><Body/></object>");
+    Make("<object name='Still' at='3 0 0'><Body kind='Kinematic'/><PoseGap/></object>"
+         "<object name='Slow' at='2 0 0'><Body drag='5'/><PoseGap/></object><object name='Parent'><Body/></object>");
     Object& parent = *m_world.FindObject("Parent");
     for (const char* name : {"Still", "Slow"}) m_world.FindObject(name)->SetParent(&parent);
-    Run(0.5);
+    for (int i = 0; i < 15; ++i) m_world.Frame(0.04);
     EXPECT_LT(parent.Position().y, -1);
-    for (const char* name : {"Still", "Slow"}) {
-        const Body& body = GetBody(name);
-        EXPECT_NEAR(body.GetObject().Position().x, body.Position().x, 1e-4) << name;
-        EXPECT_NEAR(body.GetObject().Position().y, body.Position().y, 1e-4) << name;
-    }
+    for (const char* name : {"Still", "Slow"}) EXPECT_LT(Get<PoseGap>(name).m_largest, 1e-4) << name;
     EXPECT_EQ(GetBody("Still").Position(), Vec2(3, 0));
 }
 

@@ -81,6 +81,12 @@ TEST_F(ColliderTest, GroundLinesThatMeetCarryLikeOne) {
                                            "<object><EdgeCollider points='-9,0 -3,0'/></object>"
                                            "<object><EdgeCollider points='0,-2 4,-2.2'/></object>");
     for (size_t i = 0; i < whole.size(); ++i) ASSERT_NEAR(joined[i], whole[i], 0.001f) << "step " << i;
+
+    // On the very corner of a ridge, where each line leaves it to the other.
+    Make("<object><EdgeCollider points='96,-3 100,0'/></object><object><EdgeCollider points='100,0 104,-3'/></object>"
+         "<object name='Ball' at='100 1 0'><Body keepsAngle='true'/><CircleCollider/></object>");
+    Run(1);
+    EXPECT_NEAR(GetBody("Ball").Position().y, 0.5f, 0.02);
 }
 
 TEST_F(ColliderTest, NewFrictionReachesAWheelThatTouches) {
