@@ -14,6 +14,7 @@
 #include "engine/render/Material.h"
 #include "engine/render/Model.h"
 #include "engine/render/Texture.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 
@@ -56,6 +57,7 @@ TEST(Assets, EveryPicture) { LoadEvery<Texture>(); }
 TEST(Assets, EveryModel) { LoadEvery<Model>(); }
 TEST(Assets, EveryMaterial) { LoadEvery<Material>(); }
 TEST(Assets, EveryAnimation) { LoadEvery<AnimationController>(); }
+TEST(Assets, EveryPhysicsMaterial) { LoadEvery<PhysicsMaterial>(); }
 
 // A resource is found by its name alone, so a second file of that name would hide one of them.
 TEST(Assets, NamesAreUnique) {

@@ -119,6 +119,10 @@ void Body::Remember() {
 }
 
 void Body::MoveTo(const Pose& pose) {
+    if (!IsNumber(pose.position) || !IsNumber(pose.angle)) {
+        LogWarning("'" + GetObject().Path() + "' can't be put where there is no number", this);
+        return;
+    }
     m_body->SetTransform(ToB2(pose.position), pose.angle * k_radians);
     if (m_kind == Kind::Dynamic) return m_body->SetAwake(true);
     for (b2ContactEdge* edge = m_body->GetContactList(); edge; edge = edge->next) edge->other->SetAwake(true);
@@ -134,12 +138,9 @@ void Body::Show(const Pose& pose) {
 }
 
 void Body::SetPose(Vec2 position, float degrees) {
-    if (!IsNumber(position) || !IsNumber(degrees)) {
-        LogWarning("'" + GetObject().Path() + "' can't be put where there is no number", this);
-        return;
-    }
     const Pose pose{position, degrees};
     if (m_body) MoveTo(pose);
+    if (!IsNumber(position) || !IsNumber(degrees)) return;
     if (!IsRunning()) Remember();
     m_poseBefore = pose;
     Show(pose);

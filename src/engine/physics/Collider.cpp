@@ -165,7 +165,8 @@ void Collider::OnMoved() {
         const Vec3 position = GetObject().Position();
         const float angle = FlatAngle(GetObject().Rotation()) * k_radians;
         const b2Vec2 way = b2Vec2(position.x, position.y) - m_ground->GetPosition();
-        if (way.LengthSquared() > 1e-8f || std::abs(angle - m_ground->GetAngle()) > 1e-4f) {
+        const bool hasMoved = way.LengthSquared() > 1e-8f || std::abs(angle - m_ground->GetAngle()) > 1e-4f;
+        if (hasMoved && way.IsValid() && IsNumber(angle)) {
             m_ground->SetTransform({position.x, position.y}, angle);
             for (b2ContactEdge* edge = m_ground->GetContactList(); edge; edge = edge->next) edge->other->SetAwake(true);
             m_physics->areLinesUnjoined = true;
@@ -206,6 +207,10 @@ void Collider::AddFixtures() {
         b2BodyDef def;
         def.position = {position.x, position.y};
         def.angle = FlatAngle(GetObject().Rotation()) * k_radians;
+        if (!def.position.IsValid() || !IsNumber(def.angle)) {
+            LogWarning("'" + GetObject().Path() + "' is nowhere and carries nothing", this);
+            return;
+        }
         m_ground = m_physics->solver.CreateBody(&def);
     }
     b2FixtureDef def;

@@ -26,7 +26,7 @@ struct PhysicsMaterial {
 };
 template <>
 struct ResourceKind<PhysicsMaterial> {
-    static constexpr std::string_view k_extensions = ".json";
+    static constexpr std::string_view k_extensions = ".surface";  // JSON
     static std::shared_ptr<PhysicsMaterial> Load(const std::string& file);
 };
 

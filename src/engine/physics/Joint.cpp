@@ -185,6 +185,11 @@ float WheelJoint::Translation() const {
     return m_joint ? static_cast<b2WheelJoint*>(m_joint)->GetJointTranslation() : 0;
 }
 
+void WheelJoint::CheckFields() const {
+    Joint::CheckFields();
+    if (!IsUsable(m_suspension.m_frequency) || !IsUsable(m_suspension.m_dampingRatio)) throw TypeError("needs a suspension of 0 or more");
+}
+
 // --- Hinge
 
 b2Joint* HingeJoint::Make(Body& own, Body& connected) {
@@ -258,6 +263,13 @@ void SpringJoint::SetDampingRatio(float ratio) {
 }
 void SpringJoint::SetDistance(float metres) {
     if (IsUsable(metres)) m_distance = metres;
+}
+
+void SpringJoint::CheckFields() const {
+    Joint::CheckFields();
+    if (!IsUsable(m_frequency) || !IsUsable(m_dampingRatio) || !IsUsable(m_distance)) {
+        throw TypeError("needs a frequency, a damping ratio and a distance of 0 or more");
+    }
 }
 
 // --- Slider

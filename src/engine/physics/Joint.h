@@ -77,6 +77,7 @@ public:
     void SetMotorOn(bool isOn) { m_isMotorOn = isOn; }
 
     float Translation() const;  // metres; positive: the wheel is pushed up into the shell
+    void CheckFields() const override;
 
 private:
     b2Joint* Make(Body& own, Body& connected) override;
@@ -128,6 +129,7 @@ public:
     void SetDampingRatio(float ratio);
     float Distance() const { return m_distance; }
     void SetDistance(float metres);
+    void CheckFields() const override;
 
 private:
     b2Joint* Make(Body& own, Body& connected) override;

@@ -195,6 +195,10 @@ TEST_F(BodyTest, NumbersThatAreNoneAreTurnedAway) {
     Body& crate = GetBody("Crate");
     const float none = std::nanf("");
     crate.SetPosition({none, 0});
+    Object& lost = *Make("<object name='Lost'><BoxCollider/></object>").FindChild("Lost");
+    lost.SetPosition({none, 0, 0});
+    lost.SetActive(false);
+    lost.SetActive(true);
     crate.SetVelocity({0, none});
     crate.AddForce({none, none});
     crate.SetMass(0);

@@ -110,6 +110,12 @@ TEST_F(ColliderTest, NewFrictionReachesAWheelThatTouches) {
     EXPECT_FALSE(slides());
 }
 
+TEST_F(ColliderTest, SurfacesAreFilesAndFieldsNameThem) {
+    Make("<object name='Ice'><BoxCollider material='IceMaterial2D'/></object>");
+    ASSERT_TRUE(Get<BoxCollider>("Ice").Material());
+    EXPECT_LT(Get<BoxCollider>("Ice").Material()->m_friction, LoadResource<PhysicsMaterial>("TarmacMaterial2D")->m_friction);
+}
+
 TEST_F(ColliderTest, ABodyAddedLaterTakesTheColliderOver) {
     Make("<object name='Coin'><CircleCollider/></object>");
     Run(0.1);

@@ -31,6 +31,22 @@ TEST_F(JointTest, AWheelSpringsUpIntoItsShellAndDrivesForwardBackwards) {
     EXPECT_GT(GetBody("Shell").Velocity().x, 0.3f);
 }
 
+TEST_F(JointTest, ALockedSupportWheelStandsStill) {
+    Make("<object name='Shell' at='0 0.9 0'><Body canSleep='false'/><BoxCollider size='2 0.2'/>"
+         "  <WheelJoint connected='#Front' anchor='1 -0.5' isMotorOn='true'>"
+         "    <suspension frequency='10000' dampingRatio='10000'/><motor maxTorque='10000'/></WheelJoint>"
+         "  <WheelJoint connected='#Rear' anchor='-1 -0.5'><suspension frequency='1000' dampingRatio='100'/></WheelJoint>"
+         "</object>"
+         "<object name='Front' at='1 0.4 0'><Body mass='0.05' canSleep='false'/><CircleCollider radius='0.3' friction='1'/></object>"
+         "<object name='Rear' at='-1 0.4 0'><Body mass='0.05' canSleep='false'/><CircleCollider radius='0.3' friction='1'/></object>"
+         "<object name='Slope' angles='0 0 10'><EdgeCollider points='-90,0 90,0' friction='1'/></object>");
+    Run(2);
+    const Vec2 at = GetBody("Shell").Position();
+    Run(3);
+    EXPECT_NEAR(Length(GetBody("Shell").Position() - at), 0, 0.02);
+    EXPECT_NEAR(Get<WheelJoint>("Shell").Translation(), 0, 0.01);
+}
+
 TEST_F(JointTest, AHingeHoldsItsLimitsAlsoAfterAFullTurn) {
     Make("<object name='Base' at='0 5 0'><Body kind='Static'/></object>"
          "<object name='Flap' at='0 5 0'><Body/><BoxCollider size='2 0.1' offset='1 0'/>"
