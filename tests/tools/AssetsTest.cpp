@@ -11,10 +11,10 @@
 #include "engine/animation/AnimationController.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/base/Json.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Material.h"
 #include "engine/render/Model.h"
 #include "engine/render/Texture.h"
-#include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 

@@ -81,9 +81,9 @@ void Joint::Prepare() {
     Body* own = Find<Body>();
     Body* connected = m_connected.Get();
     if (!own || !connected || own == connected || !own->m_body || !connected->m_body) return Drop();
+    if (!m_connectedAnchor) m_connectedAnchor = DefaultConnectedAnchor(*own, *connected);
     // Between two frozen bodies, a spring of Box2D's divides by zero and both are nowhere.
     if (!IsLoose(*own) && !IsLoose(*connected)) return Drop();
-    if (!m_connectedAnchor) m_connectedAnchor = DefaultConnectedAnchor(*own, *connected);
     if (!m_joint) {
         m_joint = Make(*own, *connected);
         own->WakeUp();

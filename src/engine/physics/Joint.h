@@ -44,7 +44,7 @@ private:
     PhysicsWorld* m_physics = nullptr;
     Ref<Body> m_connected;
     Vec2 m_anchor{0};
-    std::optional<Vec2> m_connectedAnchor;  // none: where the anchor is when the joint is first made
+    std::optional<Vec2> m_connectedAnchor;  // none: where the anchor is when the joint is first enabled
     bool m_letsCollide = false;             // the two bodies still push each other
 
 public:

@@ -27,7 +27,7 @@ PhysicsWorld::PhysicsWorld(World& owner) : world(owner) {
     pushables.reserve(512);
     solver.SetContactFilter(this);
     solver.SetDestructionListener(this);
-    world.OnPhase(Phase::Scenes, 1000, [this] { EndInterpolation(); });
+    world.OnPhase(Phase::Scenes, 1000, [this] { PoseObjects(); });
     world.OnPhase(Phase::Step, 0, [this] { Step(); });
     world.OnPhase(Phase::Pointer, -1000, [this] { Interpolate(); });
 }
@@ -267,7 +267,7 @@ void PhysicsWorld::PoseObjects() {
 }
 
 // Frames come between steps: an interpolated body is drawn on its way from the
-// step before to the last one.
+// step before to the last one. Before the next frame's steps it is put back.
 void PhysicsWorld::Interpolate() {
     const double since = world.Time().game - m_steppedAt;
     const float share = std::clamp(static_cast<float>(since / World::k_step), 0.0f, 1.0f);
@@ -282,8 +282,6 @@ void PhysicsWorld::Interpolate() {
         if (pose != body->m_shown || body->m_isShownStale) body->Show(pose);
     }
 }
-
-void PhysicsWorld::EndInterpolation() { PoseObjects(); }
 
 // --- The service
 

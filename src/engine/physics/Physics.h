@@ -42,6 +42,8 @@ struct RayHit {
 // degrees. Each World has one; its components find it by themselves.
 //
 // A step: every OnStep by order, effectors, the solver, reports, poses out.
+//
+// tests/engine/physics/TestTruck.xml is a whole truck of bodies, colliders and joints.
 class Physics {
 public:
     explicit Physics(World& world);
@@ -52,6 +54,7 @@ public:
 
     // Nearest collider on the way, triggers left out.
     std::optional<RayHit> RayCast(Vec2 from, Vec2 direction, float length, LayerMask layers = k_allLayers) const;
+    // Triggers too, in the order they were made.
     std::vector<Collider*> FindInCircle(Vec2 centre, float radius, LayerMask layers = k_allLayers) const;
 
     // Which layers meet: at first as assets/data/layers.json says.

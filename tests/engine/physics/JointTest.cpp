@@ -130,6 +130,17 @@ TEST_F(JointTest, ASliderMovesAlongItsLineOnly) {
     EXPECT_NEAR(lift.Position().y, 3, 0.1);
 }
 
+TEST_F(JointTest, AnAnchorLeftOpenIsWhereTheJointBegan) {
+    Make("<object name='Hook' at='0 5 0'><Body kind='Static'/></object>"
+         "<object name='Ball' at='0 5 0'><Body kind='Kinematic' angularDrag='5'/><HingeJoint connected='#Hook'/></object>");
+    Body& ball = GetBody("Ball");
+    ball.SetPosition({0.2f, 5});  // moved while frozen
+    Run(0.1);
+    ball.SetKinematic(false);
+    Run(1);
+    EXPECT_NEAR(Length(ball.Position() - Vec2(0, 5)), 0, 0.01);
+}
+
 TEST_F(JointTest, AJointWaitsForItsBodyAndOutlivesIt) {
     Make("<object name='Hook' at='0 5 0'><Body kind='Static'/></object>"
          "<object name='Plank' at='0 5 0'><Body/><HingeJoint enabled='false'/></object>");

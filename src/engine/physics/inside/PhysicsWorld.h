@@ -98,7 +98,6 @@ private:
     void Deliver(Collider& own, Collider& other, const Contact* contact);
     void PoseObjects();
     void Interpolate();
-    void EndInterpolation();
 
     bool ShouldCollide(b2Fixture* a, b2Fixture* b) override;
     void SayGoodbye(b2Joint* joint) override;
