@@ -19,6 +19,7 @@ struct Trigger;
 struct ComponentType {
     std::string name;  // "TruckController"
     const RecordType* record = nullptr;
+    size_t size = 0;                                   // bytes of one, without what it owns
     std::unique_ptr<Component> (*create)() = nullptr;  // null for abstract classes
     bool hasStep = false, hasFrame = false, hasLateFrame = false, hasMoved = false;
     bool hasContact = false, hasTrigger = false;
@@ -53,8 +54,8 @@ public:
     // tree can be found already, but others may not have woken yet.
     virtual void OnWake() {}
     virtual void OnEnable() {}
-    virtual void OnStart() {}      // once, before the first of the three below
-    virtual void OnStep() {}       // each physics step, before the world moves
+    virtual void OnStart() {}  // once, before the first of the three below
+    virtual void OnStep() {}   // each physics step, before the world moves
     virtual void OnFrame() {}
     virtual void OnLateFrame() {}  // after every OnFrame, before drawing
     virtual void OnDisable() {}
@@ -116,6 +117,7 @@ const ComponentType& ComponentTypeOf() {
         made.name = TypeName<T>();
         if (const size_t scope = made.name.rfind("::"); scope != made.name.npos) made.name.erase(0, scope + 2);
         made.record = &RecordTypeOf<T>();
+        made.size = sizeof(T);
         if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>) {
             made.create = []() -> std::unique_ptr<Component> { return std::make_unique<T>(); };
         }

@@ -64,9 +64,13 @@ std::string ReadText(const std::string& file) {
     return text.str();
 }
 
-const std::string& AssetFolder() { return Index().folder; }
+const std::string& AssetFolder() {
+    return Index().folder;
+}
 
-void SetAssetFolder(std::string folder) { Index() = MakeIndex(std::move(folder)); }
+void SetAssetFolder(std::string folder) {
+    Index() = MakeIndex(std::move(folder));
+}
 
 std::string FindAssetFile(std::string_view name, std::string_view extensions) {
     const size_t slash = name.rfind('/');
@@ -94,7 +98,9 @@ std::vector<std::string> AllAssetFiles(std::string_view extensions, std::string_
     return found;
 }
 
-std::string AssetName(std::string_view file) { return fs::path(file).stem().string(); }
+std::string AssetName(std::string_view file) {
+    return fs::path(file).stem().string();
+}
 
 ResourceStore::ResourceStore(World& world) {
     world.OnPhase(Phase::Scenes, 0, [this] {
@@ -108,4 +114,8 @@ ResourceStore::ResourceStore(World& world) {
 
 void ResourceStore::UnloadUnused() {
     std::erase_if(m_loaded, [](const auto& entry) { return entry.second.use_count() == 1; });
+}
+
+void ResourceStore::EachLoaded(const Visit& visit) const {
+    for (const auto& [key, asset] : m_loaded) visit(key.type, key.name, asset);
 }

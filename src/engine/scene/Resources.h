@@ -24,7 +24,7 @@ void SetAssetFolder(std::string folder);
 std::string FindAssetFile(std::string_view name, std::string_view extensions);
 std::vector<std::string> AllAssetFiles(std::string_view extensions, std::string_view folder = {});  // sorted
 std::string ReadText(const std::string& file);  // whole; throws ContentError
-std::string AssetName(std::string_view file);  // "…/trucks/MicroTruck.xml" -> "MicroTruck"
+std::string AssetName(std::string_view file);   // "…/trucks/MicroTruck.xml" -> "MicroTruck"
 
 // Specialise for each class that is loaded from files:
 //   template <> struct ResourceKind<Texture> {
@@ -61,6 +61,10 @@ public:
     template <Resource T>
     std::string NameOf(const T* asset) const;
     void UnloadUnused();
+
+    using Visit =
+        std::function<void(std::type_index type, const std::string& name, const std::shared_ptr<void>& asset)>;
+    void EachLoaded(const Visit& visit) const;
 
 private:
     struct Key {
@@ -100,7 +104,8 @@ struct TextForm<std::shared_ptr<T>> {
 template <Resource T>
 std::shared_ptr<T> ResourceStore::Load(std::string_view name) {
     const Key key{typeid(T), std::string(name)};
-    if (const auto found = m_loaded.find(key); found != m_loaded.end()) return std::static_pointer_cast<T>(found->second);
+    if (const auto found = m_loaded.find(key); found != m_loaded.end())
+        return std::static_pointer_cast<T>(found->second);
     const std::string file = FindAssetFile(name, ResourceKind<T>::k_extensions);
     if (file.empty()) {
         LogWarning("There is no " + std::string(TypeName<T>()) + " '" + key.name + "'");

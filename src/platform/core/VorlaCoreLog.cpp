@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <typeindex>
 
+#include "engine/audio/AudioClip.h"
 #include "engine/base/Log.h"
 #include "engine/device/HostInfo.h"
+#include "engine/render/Texture.h"
 #include "platform/core/StackTrace.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLog.h"
@@ -111,4 +113,65 @@ void VorlaCore::LogSystemSpecs() {
     std::string report = "System Specs:";
     for (const auto& [label, value] : lines) report += std::string("\n  ") + label + ": " + value.AsText();
     Log(report, {"System"});
+}
+
+namespace {
+
+// What something in the engine takes, as far as it is known without looking into its lists.
+struct Loaded {
+    uint64_t size = 0;
+    std::string name;
+    int width = 0, height = 0;  // of a texture
+};
+
+std::vector<Loaded> EverythingLoaded() {
+    std::vector<Loaded> all;
+    const World& world = World::Current();
+    for (const Object* root : world.Roots()) {
+        root->EachInTree(Inactive::Include, [&](const Object& object) {
+            all.push_back({sizeof(Object), object.Name()});
+            for (const Component* part : object.Components()) all.push_back({part->GetType().size, object.Name()});
+            return true;
+        });
+    }
+    World::Current().Service<ResourceStore>().EachLoaded(
+        [&](std::type_index type, const std::string& name, const auto& asset) {
+            Loaded loaded{0, name};
+            if (!asset) return;
+            if (type == typeid(Texture)) {
+                const auto& texture = *static_cast<const Texture*>(asset.get());
+                loaded = {4ull * static_cast<uint64_t>(texture.Width()) * static_cast<uint64_t>(texture.Height()), name,
+                          texture.Width(), texture.Height()};
+            } else if (type == typeid(AudioClip)) {
+                const auto& clip = *static_cast<const AudioClip*>(asset.get());
+                constexpr double k_bytesPerSecond = 44100 * 2;
+                loaded.size = static_cast<uint64_t>(clip.Length() * k_bytesPerSecond) * (clip.IsStereo() ? 2 : 1);
+            }
+            all.push_back(loaded);
+        });
+    std::ranges::stable_sort(all, std::greater(), &Loaded::size);
+    return all;
+}
+
+}  // namespace
+
+void VorlaCore::MemLog(const std::string& msg, bool verbose) {
+    LogInfo("MEMLOG " + msg + " mem=" + std::to_string(GetProcessMemUsed() >> 10) + "kb");
+    if (!verbose) return;
+    const std::vector<Loaded> all = EverythingLoaded();
+    Log("MEMLOG objects=" + std::to_string(all.size()));
+    uint64_t total = 0;
+    for (size_t i = 0; i < all.size(); ++i) {
+        const Loaded& loaded = all[i];
+        const std::string start = std::to_string(i) + " name=" + loaded.name;
+        const std::string end = " mem=" + std::to_string(loaded.size);
+        if (loaded.width) {
+            Log("MEMLOG tex2d " + start + " dim=" + std::to_string(loaded.width) + "x" + std::to_string(loaded.height) +
+                end);
+        } else {
+            Log("MEMLOG object " + start + end);
+        }
+        total += loaded.size;
+    }
+    Log("MEMLOG mem=" + std::to_string(total));
 }

@@ -10,6 +10,7 @@
 #include "platform/core/UserDetails.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/core/VorlaSystem.h"
+#include "platform/logging/VorlaLog.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -113,6 +114,18 @@ TEST_F(VorlaCoreTest, OnlyErrorsAndExceptionsAreWritten) {
 TEST_F(VorlaCoreTest, StackTracesNameTheFunctions) {
     EXPECT_THAT(VorlaCore::GetStackTrace("Here:", false),
                 testing::AllOf(StartsWith("Here:"), testing::EndsWith(":::")));
+}
+
+TEST_F(VorlaCoreTest, TheMemoryLogBeginsWithTheLargest) {
+    VorlaCore::Create();
+    VorlaLog::Get()->UpdateAllProviderLoggingThresholds(LoggingThreshold::Info);
+    m_phone.Logged();
+    VorlaCore::MemLog("menu", true);
+    const auto logged = m_phone.Logged();
+    ASSERT_GT(logged.size(), 5u);
+    EXPECT_THAT(logged[0], testing::MatchesRegex("MEMLOG menu mem=[0-9]+kb"));
+    EXPECT_THAT(logged[1], testing::EndsWith("MEMLOG objects=" + std::to_string(logged.size() - 3)));
+    EXPECT_THAT(logged[2], HasSubstr("MEMLOG object 0 name=VorlaCore"));
 }
 
 TEST_F(VorlaCoreTest, OneDialogAtATimeIsAnsweredOnce) {
