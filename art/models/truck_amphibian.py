@@ -5,7 +5,7 @@ AXLE, TRACK, HUB, R = 1.4, .74, -.5, .5
 
 
 def shell():
-    hull = extrude(outline((-1.86, -.02, .10), (-1.92, .30, .10), (1.60, .34, .10), (2.12, .30, .06), (1.56, -.34, .20), (-1.62, -.36, .12)), 1.24, "#FF7A2FA0", bevel=.09)
+    hull = extrude(outline((-1.86, -.02, .10), (-1.92, .30, .10), (1.60, .34, .10), (2.12, .30, .06), (1.56, -.34, .20), (-1.62, -.36, .12)), 1.24, "#FF7A2F" + BODY, bevel=.09)
     warp(hull, lambda v: (v.x, v.y * (1 - .42 * max(0, v.x - 1.0) - .18 * max(0, .1 - v.z)), v.z))
     rim = extrude(outline((-1.98, .28, .03), (-1.98, .40, .04), (2.22, .42, .04), (2.16, .29, .03)), 1.34, "cream", bevel=.03, rounds=1)
     warp(rim, lambda v: (v.x, v.y * (1 - .42 * max(0, v.x - 1.0)), v.z))
@@ -14,7 +14,7 @@ def shell():
     paint(cabin, "navy", lambda c, n: abs(c.y) < .1 and -.45 < c.x < .85 and c.z < .85)
     paint(cabin, "glass", lambda c, n: abs(n.x) > .5 and abs(c.y) < .1 and c.x > .72)
     warp(cabin, lambda v: (v.x, v.y * (1 - .26 * max(0, v.z - .4)), v.z))
-    roof = extrude(outline((-.66, .86, .03), (-.64, .96, .04), (.72, .96, .05), (.84, .86, .03)), .98, "#FF7A2FA0", bevel=.03)
+    roof = extrude(outline((-.66, .86, .03), (-.64, .96, .04), (.72, .96, .05), (.84, .86, .03)), .98, "#FF7A2F" + BODY, bevel=.03)
     ring = [lathe([(.26, 0), (.20, .08), (.11, 0), (.20, -.08), (.26, 0)][::-1], "white", 12, turn=(90, 0, 0))]
     paint(ring[0], "coral", lambda c, n: int((math.atan2(c.z, c.x) / math.tau + 1 + 1 / 24) * 6) % 2 == 0)
     ring[0].data.transform(Matrix.Translation((-1.18, -.69, .12)))

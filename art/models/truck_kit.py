@@ -5,6 +5,8 @@ nodes and never corners. R is the near side (y < 0), L the far side. Zest, the l
 """
 from kit import *
 
+BODY = "9C"                                              # the shine of body paint, by which paint jobs know it; nothing else has it
+
 
 def arm(reach, drop, half=.42, bar="lemon", axle="steel", thick=1):
     """Suspension arm from its pivot under the chassis to the hub, with the axle; reach is negative behind."""

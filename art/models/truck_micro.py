@@ -5,11 +5,12 @@ AXLE, TRACK, HUB = 1.25, .55, -.55                       # wheel anchors: x +-AX
 
 
 def shell():
+    coral = "#F5391F" + BODY
     arch = lambda x: [p for p in arc(x, HUB, .66, 157, 23, 10) if abs(p[0]) < 1.38]
     hull = extrude([*outline((-1.41, .09, .03), (-1.43, .25, .10), (.68, .28, .06), (1.36, .25, .20), (1.43, .09, .05)),
-                    *reversed(arch(AXLE)), (.58, -.27), (-.58, -.27), *reversed(arch(-AXLE))], 1.06, "coral", bevel=.07)
+                    *reversed(arch(AXLE)), (.58, -.27), (-.58, -.27), *reversed(arch(-AXLE))], 1.06, coral, bevel=.07)
     paint(hull, "navy", lambda c, n: n.z > .9 and abs(c.y) < .2 and -1 < c.x < .5 and c.z > .2)          # the cabin floor
-    cabin = extrude(outline((-1.38, .12), (-1.22, .56, .16), (.30, .56, .20), (.86, .12), steps=5), 1.0, "coral", bevel=.03, rounds=2,
+    cabin = extrude(outline((-1.38, .12), (-1.22, .56, .16), (.30, .56, .20), (.86, .12), steps=5), 1.0, coral, bevel=.03, rounds=2,
                     holes=(outline((-1.17, .19, .05), (-1.08, .485, .09), (-.43, .485, .05), (-.43, .19, .05), steps=3),
                            outline((-.33, .19, .05), (-.33, .485, .05), (.27, .485, .09), (.60, .19, .05), steps=3)))
     paint(cabin, "navy", lambda c, n: abs(c.y) < .1 and -1.15 < c.x < .6 and c.z < .5)                # inside the windows

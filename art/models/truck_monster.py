@@ -5,11 +5,12 @@ AXLE, TRACK, HUB, R = 1.45, .82, -.75, .85
 
 
 def shell():
+    violet = "#7A5CE0" + BODY
     arch = lambda x: [p for p in arc(x, HUB, .98, 149, 31, 12) if abs(p[0]) < 1.72]
     hull = extrude([*outline((-1.76, .20, .03), (-1.80, .40, .08), (-.60, .42, .04), (.70, .42, .06), (1.62, .34, .16), (1.76, .20, .04)),
-                    *reversed(arch(AXLE)), (.5, -.27), (-.5, -.27), *reversed(arch(-AXLE))], 1.34, "violet", bevel=.07)
+                    *reversed(arch(AXLE)), (.5, -.27), (-.5, -.27), *reversed(arch(-AXLE))], 1.34, violet, bevel=.07)
     paint(hull, "navy", lambda c, n: n.z > .9 and abs(c.y) < .5 and c.x < -.3 and c.z > .3)
-    cabin = extrude(outline((-.60, .30), (-.50, .84, .13), (.34, .84, .18), (.88, .30), steps=5), 1.20, "violet", bevel=.03,
+    cabin = extrude(outline((-.60, .30), (-.50, .84, .13), (.34, .84, .18), (.88, .30), steps=5), 1.20, violet, bevel=.03,
                     holes=(outline((-.40, .42, .05), (-.34, .74, .07), (.26, .74, .09), (.56, .42, .05), steps=3),))
     paint(cabin, "navy", lambda c, n: abs(c.y) < .1 and -.5 < c.x < .55 and c.z < .7)
     paint(cabin, "glass", lambda c, n: abs(n.x) > .5 and abs(c.y) < .1 and (c.x > .5 and n.x > 0 or c.x < -.5))

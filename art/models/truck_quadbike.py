@@ -5,10 +5,11 @@ AXLE, TRACK, HUB, R = .85, .50, -.42, .44
 
 
 def shell():
-    tank = extrude(outline((-.30, .06, .05), (-.20, .34, .08), (.18, .46, .12), (.58, .34, .10), (.92, .12, .08), (.80, -.12, .06), (-.20, -.12, .05)), .46, "lime", bevel=.08)
+    lime = "#8FD13F" + BODY
+    tank = extrude(outline((-.30, .06, .05), (-.20, .34, .08), (.18, .46, .12), (.58, .34, .10), (.92, .12, .08), (.80, -.12, .06), (-.20, -.12, .05)), .46, lime, bevel=.08)
     warp(tank, lambda v: (v.x, v.y * (1 + .35 * max(0, v.x)), v.z))
     seat = extrude(outline((-.84, .22, .05), (-.86, .40, .08), (-.40, .36, .10), (-.02, .42, .06), (.04, .24, .05)), .40, "navy", bevel=.07)
-    fender = lambda x, a, b: extrude([*arc(x, HUB, .62, a, b, 9), *arc(x, HUB, .55, b, a, 9)], .44, "lime", bevel=.03, rounds=1, at=(0, -TRACK, 0))
+    fender = lambda x, a, b: extrude([*arc(x, HUB, .62, a, b, 9), *arc(x, HUB, .55, b, a, 9)], .44, lime, bevel=.03, rounds=1, at=(0, -TRACK, 0))
     trim = lambda x, a, b: extrude([*arc(x, HUB, .645, a, b, 9), *arc(x, HUB, .56, b, a, 9)], .08, "white", bevel=.02, rounds=1, at=(0, -TRACK - .23, 0))
     bars = [tube([(.42, 0, .36), (.24, 0, .66)], .045, "steel", 6), tube([(.10, -.40, .64), (.22, -.14, .70), (.22, .14, .70), (.10, .40, .64)], .035, "ink", 6)]
     rack = mirrored(tube([(-1.16, -.30, .32), (-.62, -.30, .32)], .035, "ink", 6)) + [tube([(x, -.30, .32), (x, .30, .32)], .03, "ink", 5) for x in (-1.14, -.94, -.74)]

@@ -5,7 +5,7 @@ FRONT, BACK, TRACK, HUB, R = 1.5, -1.4, .66, -.2, .5
 
 
 def shell():
-    paint_ = "#FF3F74B0"
+    paint_ = "#FF3F74" + BODY
     arch = lambda x: arc(x, HUB, .55, 187, -7, 12)
     hull = extrude([*outline((-1.98, .12, .03), (-2.02, .38, .06), (-1.66, .49, .12), (-1.05, .47, .1), (.66, .34, .1), (1.18, .49, .16), (1.74, .42, .2), (2.08, .10, .05)),
                     *reversed([p for p in arch(FRONT) if p[0] < 1.95]), *reversed([p for p in arch(BACK) if p[0] > -1.86])], 1.62, paint_, bevel=.05)

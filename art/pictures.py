@@ -1,0 +1,106 @@
+"""Pictures of stages and trucks: art/make --pictures [stages] [trucks] ...   writes into assets/pictures
+
+Icon_<Environment>[Dash|Marathon] for lists, LevelBackground_<Environment>, <Truck>[1|2]_Thumb, <Truck>_Big.
+"""
+import os, subprocess, sys
+HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path.insert(0, HERE)
+from icons import ICONS, NAVY
+from scenes import *
+
+OUT = os.path.join(HERE, "..", "assets", "pictures")
+TRUCKS = dict(Micro=(1.25, -1.25, 1.10), Tank=(1.5, -1.5, .97), Supercar=(1.5, -1.4, .70), Monster=(1.45, -1.45, 1.60), Buggy=(1.2, -1.1, 1.10), QuadBike=(.85, -.85, .86),
+              Amphibian=(1.4, -1.4, 1.0), Boat=(1.4, -1.4, 1.01), Skidoo=(1.2, -1.1, .82), OpenClassic=(1.55, -1.5, .97))       # wheels in front and behind, ground below the origin
+
+
+def small(path, colours=256):
+    subprocess.check_call(["pngquant", "--force", "--strip", "--speed", "1", str(colours), path, "-o", path])
+
+
+def clean_edges(path):
+    """Clear pixels get the colour of their neighbours, or edges turn dark when the game scales the picture."""
+    near = ["(", "(", path, "-background", "black", "-alpha", "remove", "-blur", "0x2", ")", "(", path, "-alpha", "extract", "-blur", "0x2", ")", "-compose", "DivideSrc", "-composite", ")"]
+    subprocess.check_call(["convert", *near, path, "-compose", "over", "-composite", "(", path, "-alpha", "extract", ")", "-compose", "CopyOpacity", "-composite", "-strip", "-define", "png:compression-level=9", path])
+
+
+def draw(body, width, height, path):
+    svg = f'<svg xmlns="http://www.w3.org/2000/svg" width="{width}" height="{height}">{body}</svg>'
+    subprocess.run(["rsvg-convert", "-o", path], input=svg.encode(), check=True)
+
+
+def stages(samples):
+    for stage in STAGES:
+        fresh()
+        h = lambda x: .95 * math.sin((x - 2.4) * .36) + .28 * math.sin(x * .8 - .4)
+        world(stage, h)
+        truck("Micro", h, .6, TRUCKS["Micro"], sway=25)
+        for i in range(3):
+            thing("CoinGold", (4.2 + i, 0, h(4.2 + i) + 1.4 - .25 * abs(i - 1)), 10)
+        path = os.path.join(OUT, "stages", f"LevelBackground_{stage}.png")
+        os.makedirs(os.path.dirname(path), exist_ok=True)
+        camera((5.6, -17, h(2) + 3.6), (2.4, 0, h(2) + 1.35), 40)
+        picture(path, (1000, 540), samples, clear=False)
+        small(path)
+        tile = os.path.join(OUT, "stages", f"Icon_{stage}.png")
+        camera((4.0, -13.5, h(2) + 3.1), (1.6, 0, h(2) + 1.0), 58)
+        picture(tile, (354, 312), samples, clear=False)
+        for kind, sign in (("Dash", "time"), ("Marathon", "terrain")):
+            badged = tile.replace(".png", kind + ".png")
+            draw(f'<circle cx="48" cy="48" r="48" fill="#FFFFFF"/><g transform="translate(14 14) scale({68 / 64})" stroke="{NAVY}" stroke-width="4" stroke-linejoin="round" stroke-linecap="round">{ICONS[sign]}</g>', 96, 96, badged + ".sign.png")
+            subprocess.check_call(["convert", tile, badged + ".sign.png", "-gravity", "SouthEast", "-geometry", "+12+12", "-composite", "-strip", badged])
+            os.remove(badged + ".sign.png")
+            small(badged)
+        small(tile)
+
+
+def cut_out(name, extras, path, size, samples):
+    """A truck on nothing, from the front left. extras: None, B for GT, C for SX."""
+    fresh()
+    stage_light()
+    truck(name, lambda x: 0, 0, TRUCKS[name], sway=8)
+    if extras:
+        thing(name + "TruckExtras", (0, 0, TRUCKS[name][2]), keep=lambda part: part == "Accessories" + extras)
+    long = max(1.0, (TRUCKS[name][0] - TRUCKS[name][1]) / 2.5) * (1.12 if name in ("Monster", "Boat", "Tank") else 1)
+    camera((3.6 * long, -7.6 * long, TRUCKS[name][2] + 1.5 * long), (0, 0, TRUCKS[name][2] + .2), 50)
+    picture(path, (size * 2, size * 2), samples)
+    subprocess.check_call(["convert", path, "-trim", "+repage", "-resize", f"{size}x{size}", "-strip", path])
+    clean_edges(path)
+
+
+def trucks(samples):
+    os.makedirs(os.path.join(OUT, "trucks"), exist_ok=True)
+    for name in TRUCKS:
+        cut_out(name, None, os.path.join(OUT, "trucks", name + "_Big.png"), 800, samples)
+        for level, extras in (("", None), ("1", "B"), ("2", "C")):
+            cut_out(name, extras, os.path.join(OUT, "trucks", f"{name}{level}_Thumb.png"), 300, samples)
+
+
+def looks(samples):
+    """What the customisation lists show: CustIconMascot..., CustIconHub... and CustIconPaintJob..."""
+    from icons import VEHICLES
+    from paint import LOOKS
+    body, rounds = VEHICLES["Micro"]
+    for look in ("Default", *LOOKS):
+        for kind, folder, lens in (("Mascot", "Mascots", 46), ("Hub", "Hubs", 50)):
+            path = os.path.join(OUT, folder, f"CustIcon{kind}{look}.png")
+            os.makedirs(os.path.dirname(path), exist_ok=True)
+            fresh()
+            stage_light()
+            thing(kind + look)
+            camera(*(((1.1, -2.6, .55), (0, 0, .29), 110) if kind == "Mascot" else ((.5, -2.4, .45), (0, 0, 0), 105)))
+            picture(path, (192, 192), samples)
+            clean_edges(path)
+        path = os.path.join(OUT, "PaintJob", f"CustIconPaintJob{look}.png")
+        os.makedirs(os.path.dirname(path), exist_ok=True)
+        paint_ = f'<g transform="scale(.75) translate(-2 -4)">{LOOKS[look]()}</g>' if look in LOOKS else '<rect width="72" height="60" fill="#F5391F"/>'
+        tyres = "".join(f'<circle cx="{x}" cy="{y + 6}" r="{r}" fill="#2E2C3A" stroke="#FFFFFF" stroke-width="1.5"/><circle cx="{x}" cy="{y + 6}" r="{r * .45:.1f}" fill="#FFE9C2"/>' for x, y, r in rounds)
+        shape = f'<path d="{body}" transform="translate(0 6)" '
+        draw(f'<g transform="scale({192 / 72})"><g transform="translate(0 6)"><clipPath id="a">{shape}/></clipPath>{shape}fill="#FFFFFF" stroke="#FFFFFF" stroke-width="5" stroke-linejoin="round"/><g clip-path="url(#a)">{paint_}</g>{tyres}</g></g>', 192, 192, path)
+        clean_edges(path)
+
+
+if __name__ == "__main__":
+    wanted = sys.argv[sys.argv.index("--") + 1:]
+    samples = int(next((w for w in wanted if w.isdigit()), 64))
+    for name in [w for w in wanted if not w.isdigit()] or ["stages", "trucks"]:
+        globals()[name](samples)
