@@ -22,7 +22,7 @@ def around(draw, x, y):
 
 def tropical():
     chance, out = random.Random(4), '<rect width="100" height="100" fill="#12B5B0"/>'
-    for i, (x, y) in enumerate(((12, 16), (62, 10), (38, 58), (88, 44), (8, 70), (64, 84))):
+    for i, (x, y) in enumerate(((12, 16), (62, 10), (38, 58), (88, 44), (8, 70), (64, 84), (40, 8), (84, 22), (14, 42), (60, 42), (36, 84), (90, 74))):
         turn, colour = chance.uniform(0, 360), ("#3FB54A", "#8FD13F")[i % 2]
         out += around(lambda x, y: "".join(f'<path d="M0 0Q9 {-w} {long} 0Q9 {w} 0 0" fill="{colour}" transform="translate({x} {y}) rotate({turn + k * 38:.0f})"/>'
                                            for k, (long, w) in enumerate(((13, 5), (18, 6), (21, 7), (18, 6), (13, 5)))), x, y)

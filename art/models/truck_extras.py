@@ -28,7 +28,7 @@ def side_pipes(ends, y, z, metal, tip):
 def extras(name):
     (x, z, half), high, ends, y, low = FITS[name]
     node("AccessoriesB", wing(x, z, half, high, "white", "violet", False) + side_pipes(ends, y, low, "steel", "violet"))
-    node("AccessoriesC", wing(x, z, half, high, "navy", "gold", True) + side_pipes(ends, y, low, "gold", "coral"))
+    node("AccessoriesC", wing(x, z, half, high, "navy", "white", True) + side_pipes(ends, y, low, "gold", "coral"))
 
 
 for name in FITS:
