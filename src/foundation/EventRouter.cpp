@@ -13,18 +13,14 @@ bool EventHandler::operator==(const EventHandler& other) const {
            std::memcmp(m_methodBytes, other.m_methodBytes, sizeof(m_methodBytes)) == 0;
 }
 
-EventRouter& EventRouter::Global() {
-    return World::Current().Service<EventRouter>();
-}
+EventRouter& EventRouter::Global() { return World::Current().Service<EventRouter>(); }
 
 EventRouter::EventRouter()
     : m_everythingHandler(std::make_shared<HandlerList>()), m_life(std::make_shared<EventRouter*>(this)) {}
 
 // --- Registration
 
-void EventRouter::AddHandlerForAll(const EventHandler& handler) {
-    m_everythingHandler->push_back(handler);
-}
+void EventRouter::AddHandlerForAll(const EventHandler& handler) { m_everythingHandler->push_back(handler); }
 
 void EventRouter::AddHandlerForType(const EventHandler& handler, const EnumType& type) {
     SharedList& list = m_typeHandlers[&type];
@@ -69,7 +65,11 @@ void EventRouter::AddHandlerForStrings(const EventHandler& handler, const std::v
 // --- Removal
 
 void EventRouter::RemoveHandlerForAll(const EventHandler& handler) {
-    RemoveDelegate(m_everythingHandler, handler);
+    if (handler.GetShape() == EventHandler::Shape::HandlerString2) {
+        RemoveNow(*m_everythingHandler, handler);
+    } else {
+        RemoveDelegate(m_everythingHandler, handler);
+    }
 }
 
 void EventRouter::RemoveHandlerForType(const EventHandler& handler, const EnumType& type) {
@@ -96,19 +96,21 @@ void EventRouter::RemoveHandlerForStrings(const EventHandler& handler, const std
 }
 
 void EventRouter::RemoveDelegate(const SharedList& list, const EventHandler& handler) {
-    if (m_handlingDepth > 0) {
+    if (m_handlingDepth > 0)
         m_removalList.push_back({handler, list});
-        return;
-    }
-    if (const auto found = std::ranges::find(*list, handler); found != list->end()) list->erase(found);
+    else
+        RemoveNow(*list, handler);
+}
+
+void EventRouter::RemoveNow(HandlerList& list, const EventHandler& handler) {
+    if (const auto found = std::ranges::find(list, handler); found != list.end()) list.erase(found);
 }
 
 void EventRouter::EmptyRemovalList() {
     while (!m_removalList.empty()) {
         const RemovalData removal = std::move(m_removalList.front());
         m_removalList.pop_front();
-        HandlerList& list = *removal.delegateList;
-        if (const auto found = std::ranges::find(list, removal.handlerToRemove); found != list.end()) list.erase(found);
+        RemoveNow(*removal.delegateList, removal.handlerToRemove);
     }
 }
 

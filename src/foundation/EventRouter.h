@@ -135,7 +135,8 @@ public:
     void AddHandlerForValues(const EventHandler& handler, const std::vector<EnumValue>& values);
     void AddHandlerForStrings(const EventHandler& handler, const std::vector<std::string>& strings);
 
-    // A removal asked for while events are being handled waits until that list is done.
+    // A removal asked for while events are being handled waits until that list is done,
+    // but for catch-all handlers of texts with a parameter, which go at once.
     void RemoveHandlerForAll(const EventHandler& handler);
     void RemoveHandlerForType(const EventHandler& handler, const EnumType& type);
     void RemoveHandlerForValues(const EventHandler& handler, const std::vector<EnumValue>& values);
@@ -163,7 +164,9 @@ private:
         SharedList delegateList;
     };
 
+    friend class RouterSubscription;  // whose removals all wait
     void RemoveDelegate(const SharedList& list, const EventHandler& handler);
+    static void RemoveNow(HandlerList& list, const EventHandler& handler);
     void EmptyRemovalList();
     void Callhandlers(SharedList handlers, const Value& event, const Value& parameter);
     static void CallHandler(const EventHandler& handler, const Value& event, const Value& parameter);

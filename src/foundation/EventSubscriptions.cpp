@@ -55,18 +55,10 @@ void RouterSubscription::Dispose() {
     if (!life) return;
     EventRouter& router = **life;
     switch (m_subscriptionType) {
-        case SubscriptionType::All:
-            router.RemoveHandlerForAll(m_handler);
-            break;
-        case SubscriptionType::Type:
-            router.RemoveHandlerForType(m_handler, *m_type);
-            break;
-        case SubscriptionType::Values:
-            router.RemoveHandlerForValues(m_handler, m_values);
-            break;
-        case SubscriptionType::String:
-            router.RemoveHandlerForStrings(m_handler, m_strings);
-            break;
+        case SubscriptionType::All: router.RemoveDelegate(router.m_everythingHandler, m_handler); break;
+        case SubscriptionType::Type: router.RemoveHandlerForType(m_handler, *m_type); break;
+        case SubscriptionType::Values: router.RemoveHandlerForValues(m_handler, m_values); break;
+        case SubscriptionType::String: router.RemoveHandlerForStrings(m_handler, m_strings); break;
     }
 }
 

@@ -83,7 +83,8 @@ private:
 
 // Lets a routine wait for an event:
 //
-//   co_await m_waiter.WaitForValues({GameEventCode::Level_Finished, GameEventCode::Level_Quit});
+//   const std::vector<EnumValue> ends{GameEventCode::Level_Finished, GameEventCode::Level_Quit};
+//   co_await m_waiter.WaitForValues(ends);
 //   if (m_waiter.Result() == GameEventCode::Level_Quit) …
 //
 // When several come before the routine goes on, the last one counts.

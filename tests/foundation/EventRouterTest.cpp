@@ -175,8 +175,11 @@ TEST_F(EventRouterTest, ABufferSendsInOrderInTheLatePhaseWithWhatHandlersAdd) {
 TEST_F(EventRouterTest, ARoutineWaitsForEitherOfTwoEvents) {
     Listener& owner = Object::Create("owner").Add<Listener>();
     EventWaiter waiter;
-    const RoutineId wait =
-        owner.StartRoutine(waiter.WaitForValues({GameEventCode::Level_Quit, GameEventCode::Level_Reset}));
+    const auto story = [](EventWaiter& events) -> Routine {
+        const std::vector<EnumValue> ends{GameEventCode::Level_Quit, GameEventCode::Level_Reset};
+        co_await events.WaitForValues(ends);
+    };
+    const RoutineId wait = owner.StartRoutine(story(waiter));
     m_world.Frame(0.02);
     EXPECT_TRUE(owner.IsRoutineRunning(wait));
     m_router.RouteEvent(GameEventCode::Level_Quit, 1);

@@ -248,6 +248,10 @@ void TemplateBuilder::SetText(const Type& type, void* at, const std::string& tex
             SetText(type.element(), type.item(at, 0), text);
             return;
         case Type::Kind::List: {
+            if (!HoldsReferences(type)) {
+                ParseValue(type, at, text);
+                return;
+            }
             const std::vector<std::string> words = Words(text);
             type.resize(at, words.size());
             for (size_t i = 0; i < words.size(); ++i) SetText(type.element(), type.item(at, i), words[i]);

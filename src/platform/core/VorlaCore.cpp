@@ -6,6 +6,7 @@
 #include "engine/base/Codes.h"
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
+#include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/Device.h"
 #include "platform/logging/VorlaLog.h"
@@ -20,18 +21,7 @@ struct {
     std::vector<std::function<void()>> actions;
 } g_queue;
 
-Device& ThePhone() {
-    return World::Current().Service<Device>();
-}
-
-char Lower(char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-
-std::string Lower(std::string text) {
-    for (char& c : text) c = Lower(c);
-    return text;
-}
+Device& ThePhone() { return World::Current().Service<Device>(); }
 
 std::string Storage(const char* what, uint64_t bytes) {
     const float gigabytes = static_cast<float>(bytes) * 0x1p-30f;
@@ -81,17 +71,11 @@ void VorlaCore::FixDeviceId() {
     LogWarning("VorlaCore: stored new device id to file.");
 }
 
-std::string VorlaCore::DeviceIdentifier() {
-    return Get() ? g_state->g_sDeviceId : std::string();
-}
+std::string VorlaCore::DeviceIdentifier() { return Get() ? g_state->g_sDeviceId : std::string(); }
 
-std::string VorlaCore::VendorIdentifier() {
-    return ToHex(Md5(TheHost().androidId));
-}
+std::string VorlaCore::VendorIdentifier() { return ToHex(Md5(TheHost().androidId)); }
 
-std::string VorlaCore::AdvertisingIdentifier() {
-    return ThePhone().AdvertisingId();
-}
+std::string VorlaCore::AdvertisingIdentifier() { return ThePhone().AdvertisingId(); }
 
 std::string VorlaCore::AdvertisingIdentifierWithFallback() {
     const std::string id = AdvertisingIdentifier();
@@ -105,18 +89,10 @@ Routine VorlaCore::FetchAppSetId() {
     m_isAppSetIdAvailable = true;
 }
 
-std::string VorlaCore::GetBundleVersion() {
-    return TheHost().appVersion;
-}
-std::string VorlaCore::GetBundleIdentifier() {
-    return TheHost().appId;
-}
-std::string VorlaCore::GetProductName() {
-    return TheHost().appName;
-}
-std::vector<std::string> VorlaCore::GetCommandLineArgs() {
-    return TheHost().arguments;
-}
+std::string VorlaCore::GetBundleVersion() { return TheHost().appVersion; }
+std::string VorlaCore::GetBundleIdentifier() { return TheHost().appId; }
+std::string VorlaCore::GetProductName() { return TheHost().appName; }
+std::vector<std::string> VorlaCore::GetCommandLineArgs() { return TheHost().arguments; }
 
 // --- What kind of device it is
 
@@ -140,18 +116,14 @@ bool VorlaCore::IsDeviceAmazon() {
     if (!isAmazon) {
         g_state->g_sManufacturer = TheHost().maker;
         g_state->g_sModel = TheHost().model;
-        const std::string model = Lower(g_state->g_sModel);
+        const std::string model = LowerCase(g_state->g_sModel);
         isAmazon = model.starts_with("aft") || model.find("amazon") != model.npos;
     }
     return *isAmazon;
 }
 
-bool VorlaCore::IsSimulator() {
-    return TheHost().name.find("Simulator") != std::string::npos;
-}
-bool VorlaCore::IsAndroidMOrHigher() {
-    return static_cast<double>(g_state->g_fOSVersion) >= 5.99;
-}
+bool VorlaCore::IsSimulator() { return TheHost().name.find("Simulator") != std::string::npos; }
+bool VorlaCore::IsAndroidMOrHigher() { return static_cast<double>(g_state->g_fOSVersion) >= 5.99; }
 
 float VorlaCore::ParseOSVersion(std::string_view operatingSystem) {
     std::string number;
@@ -191,10 +163,10 @@ int VorlaCore::GetDevicePowerIndex() {
         else
             index = 1;
 
-        const std::string gpu = Lower(state.g_sGPU);
+        const std::string gpu = LowerCase(state.g_sGPU);
         for (int i = 0; core && i < static_cast<int>(core->m_gpuQualityCategories.size()); ++i) {
             const auto& gpus = core->m_gpuQualityCategories[static_cast<size_t>(i)].m_gpus;
-            if (std::ranges::any_of(gpus, [&](const std::string& start) { return gpu.starts_with(Lower(start)); }))
+            if (std::ranges::any_of(gpus, [&](const std::string& start) { return gpu.starts_with(LowerCase(start)); }))
                 index = i;
         }
     }
@@ -208,28 +180,14 @@ int VorlaCore::GetDevicePowerIndex() {
 
 // --- Bytes
 
-uint64_t VorlaCore::GetTotalMemAvailable() {
-    return static_cast<uint64_t>(TheHost().memory) << 20;
-}
-uint64_t VorlaCore::GetTotalMemFree() {
-    return ThePhone().FreeMemory();
-}
-uint64_t VorlaCore::GetProcessMemUsed() {
-    return ThePhone().ProcessMemory();
-}
-uint64_t VorlaCore::GetFreeStorageBytes() {
-    return ThePhone().FreeStorage();
-}
-uint64_t VorlaCore::GetTotalStorageBytes() {
-    return ThePhone().TotalStorage();
-}
+uint64_t VorlaCore::GetTotalMemAvailable() { return static_cast<uint64_t>(TheHost().memory) << 20; }
+uint64_t VorlaCore::GetTotalMemFree() { return ThePhone().FreeMemory(); }
+uint64_t VorlaCore::GetProcessMemUsed() { return ThePhone().ProcessMemory(); }
+uint64_t VorlaCore::GetFreeStorageBytes() { return ThePhone().FreeStorage(); }
+uint64_t VorlaCore::GetTotalStorageBytes() { return ThePhone().TotalStorage(); }
 
-std::string VorlaCore::GetGameStorageDirectory() {
-    return TheHost().dataFolder + "/";
-}
-std::string VorlaCore::GetPictureStorageDirectory() {
-    return TheHost().dataFolder;
-}
+std::string VorlaCore::GetGameStorageDirectory() { return TheHost().dataFolder + "/"; }
+std::string VorlaCore::GetPictureStorageDirectory() { return TheHost().dataFolder; }
 
 // --- Main thread
 

@@ -3,31 +3,17 @@
 #include <map>
 
 #include "engine/base/Json.h"
+#include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/HostInfo.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/localisation/Language.h"
 
-namespace {
-
-std::string Upper(std::string text) {
-    for (char& c : text) {
-        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 32);
-    }
-    return text;
-}
-
-}  // namespace
-
 // --- Which language
 
-std::string VorlaCore::GetSystemCountry() {
-    return TheHost().country;
-}
+std::string VorlaCore::GetSystemCountry() { return TheHost().country; }
 
-std::string VorlaCore::GetSystemLanguageString() {
-    return Language::LanguageCodeToString(GetSystemLanguageCode());
-}
+std::string VorlaCore::GetSystemLanguageString() { return Language::LanguageCodeToString(GetSystemLanguageCode()); }
 
 bool VorlaCore::LanguageStringCompare(const std::string& firstLang, const std::string& secondLang) {
     if (firstLang.size() < 5 || secondLang.size() < 5) return firstLang == secondLang;
@@ -36,15 +22,15 @@ bool VorlaCore::LanguageStringCompare(const std::string& firstLang, const std::s
 }
 
 std::string VorlaCore::LanguageScriptToCountry(const std::string& sLanguage, const std::string& sScript) {
-    if (Upper(sLanguage) != "ZH") return {};
-    const std::string script = Upper(sScript);
+    if (UpperCase(sLanguage) != "ZH") return {};
+    const std::string script = UpperCase(sScript);
     return script == "HANS" ? "CN" : script == "HANT" ? "TW" : "";
 }
 
 LanguageCode VorlaCore::GetBestAvailableLanguageCode(const std::string& sLanguage, const std::string& sCountry,
                                                      const std::string& sScript) {
     if (sLanguage.empty()) return LanguageCode::N;
-    const std::string language = Upper(sLanguage), country = Upper(sCountry);
+    const std::string language = UpperCase(sLanguage), country = UpperCase(sCountry);
     const auto ifAvailable = LocalizationSettings::GetLanguageEnumIfAvailable;
 
     if (const auto exact = ifAvailable(language, country, false); exact != LanguageCode::N) return exact;
@@ -121,9 +107,7 @@ std::string VorlaCore::LocaliseFormatFromSheet(const std::string& key, const std
     return filled;
 }
 
-std::vector<std::string> VorlaCore::LocaliseSheetNames() {
-    return Language::GetSheetNames();
-}
+std::vector<std::string> VorlaCore::LocaliseSheetNames() { return Language::GetSheetNames(); }
 
 std::unordered_map<std::string, std::string> VorlaCore::LocaliseSheetEntries(const std::string& sheetTitle) {
     return Language::GetSheetEntries(sheetTitle);

@@ -5,6 +5,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
+#include "engine/base/Text.h"
 #include "engine/base/Xml.h"
 #include "engine/render/Material.h"
 #include "engine/render/Renderer.h"
@@ -23,13 +24,6 @@ std::string Replaced(std::string text, std::string_view from, std::string_view t
     return text;
 }
 
-std::string Upper(std::string text) {
-    for (char& c : text) {
-        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 32);
-    }
-    return text;
-}
-
 bool Holds(const std::vector<std::string>& list, const std::string& text) {
     return std::ranges::find(list, text) != list.end();
 }
@@ -38,9 +32,7 @@ std::string SheetFile(const std::string& language, const std::string& sheet) {
     return FindAssetFile("languages/" + language + "_" + sheet, ".xml");
 }
 
-void LogMissingSheet(const std::string& sheet) {
-    LogError("The sheet with title \"" + sheet + "\" does not exist!");
-}
+void LogMissingSheet(const std::string& sheet) { LogError("The sheet with title \"" + sheet + "\" does not exist!"); }
 
 Language::Table ReadSheet(const std::string& language, const std::string& sheet) {
     const std::string file = SheetFile(language, sheet);
@@ -98,15 +90,9 @@ void Language::SetUp(State& state) {
     SwitchLanguage(start);
 }
 
-const LocalizationSettings& Language::Settings() {
-    return Now().settings;
-}
-const std::vector<std::string>& Language::GetLanguages() {
-    return Now().settings.m_availableLanguages;
-}
-LanguageCode Language::CurrentLanguage() {
-    return Now().currentLanguage;
-}
+const LocalizationSettings& Language::Settings() { return Now().settings; }
+const std::vector<std::string>& Language::GetLanguages() { return Now().settings.m_availableLanguages; }
+LanguageCode Language::CurrentLanguage() { return Now().currentLanguage; }
 
 // --- Switching
 
@@ -174,9 +160,7 @@ bool Language::KeyExists(const std::string& key, const std::string& sheetTitle) 
     return sheet != state.currentEntrySheets.end() && sheet->second.contains(key);
 }
 
-const std::vector<std::string>& Language::GetSheetNames() {
-    return Now().settings.sheetTitles;
-}
+const std::vector<std::string>& Language::GetSheetNames() { return Now().settings.sheetTitles; }
 
 Language::Table Language::GetSheetEntries(const std::string& sheetTitle) {
     const State& state = Now();
@@ -206,7 +190,7 @@ std::string Language::LanguageCodeToString(LanguageCode langCode) {
 }
 
 LanguageCode LocalizationSettings::GetLanguageEnum(const std::string& langCode) {
-    const std::string upper = Upper(langCode);
+    const std::string upper = UpperCase(langCode);
     if (const auto code =
             EnumFromName<LanguageCode>(Replaced(upper, Language::Settings().languageCountrySeparator, "_"))) {
         return *code;
@@ -264,7 +248,7 @@ LanguageCode Language::LanguageNameToCode(SystemLanguage name) {
 
 SystemLanguage Language::SystemLanguageOf(const std::string& language) {
     for (const auto& [system, code] : k_systemLanguages) {
-        if (EnumName(code) == Upper(language)) return system;
+        if (EnumName(code) == UpperCase(language)) return system;
     }
     return SystemLanguage::Unknown;
 }

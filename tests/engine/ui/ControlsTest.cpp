@@ -93,7 +93,7 @@ TEST_F(Controls, AFieldTakesWhatItMayAndTellsWhenItIsDone) {
 
 TEST_F(Controls, ADropdownOpensItsWordsOverEverythingElse) {
     Show(
-        "<dropdown name='pick' at='t 0 -40 300 60' sprite='box18' options='red green blue'>"
+        "<dropdown name='pick' at='t 0 -40 300 60' sprite='box18' options='red, green, blue'>"
         "<text id='captionText' at='fill'/><use part='navy' id='itemTemplate' at='t 0 -64 300 60'/></dropdown>"
         "<canvas order='9'><image name='other' at='t 0 -100 300 300'/></canvas>");
     auto& dropdown = Get<UIDropdown>("pick");

@@ -111,6 +111,16 @@ TEST_F(VorlaCoreTest, OnlyErrorsAndExceptionsAreWritten) {
     EXPECT_EQ(logged[1], "exception");
 }
 
+TEST_F(VorlaCoreTest, ItsTemplateKnowsDevicesAndLanguages) {
+    const VorlaCore& core = *VorlaCore::Create();
+    EXPECT_FALSE(core.m_gpuQualityCategories.at(0).m_gpus.empty());
+    EXPECT_THAT(core.m_languageGroupings.at(1).m_sLanguages, ElementsAre("PT_BR", "PT_PT"));
+    EXPECT_TRUE(VorlaCore::IsAnyLogChannelActive({"System"}));
+    VorlaCore::SetLogChannelStatus("System", false);
+    EXPECT_FALSE(VorlaCore::IsAnyLogChannelActive({"System"}));
+    EXPECT_TRUE(VorlaCore::IsAnyLogChannelActive({"System", "New"}));
+}
+
 TEST_F(VorlaCoreTest, StackTracesNameTheFunctions) {
     EXPECT_THAT(VorlaCore::GetStackTrace("Here:", false),
                 testing::AllOf(StartsWith("Here:"), testing::EndsWith(":::")));

@@ -1,0 +1,3 @@
+#include "platform/core/LogWrapper.h"
+
+COMPONENT(LogWrapper)
