@@ -244,6 +244,24 @@ def drop(parts):
         bpy.data.objects.remove(thing)
 
 
+def shatter(parts, lengths=(), widths=(), heights=(), name="Debris", at=(0, 0, 0)):
+    """Nodes Debris1, 2 ... from copies of the parts, cut at these places along x, y and z; each sits in the middle of its piece."""
+    for axis, places in enumerate((lengths, widths, heights)):
+        for where in places:
+            cut(parts, where, axis)
+    cell = lambda c: tuple(sum(c[axis] > where for where in places) for axis, places in enumerate((lengths, widths, heights)))
+    made = []
+    for wanted in sorted({cell(f.center) for thing in parts for f in thing.data.polygons}):
+        piece = pick(parts, lambda c: cell(c) == wanted)
+        corners = [v.co for thing in piece for v in thing.data.vertices]
+        middle = Vector((min(c[i] for c in corners) + max(c[i] for c in corners)) / 2 for i in range(3))
+        for thing in piece:
+            thing.data.transform(Matrix.Translation(-middle))
+        made.append(node(f"{name}{len(made) + 1}", piece, middle + Vector(at)))
+    drop(parts)
+    return made
+
+
 # ---- Nodes, occlusion, export -----------------------------------------------------------------------------
 def node(name, parts, at=(0, 0, 0), smooth=40):
     """Join parts into one named node. Model the parts around their pivot; `at` is where the pivot sits."""

@@ -254,3 +254,51 @@ def PlatformIceB():
 @model
 def PlatformIceC():
     platform(5, True)
+
+
+# ---- In pieces: nodes Debris1, 2 ... where the whole thing stood --------------------------------------
+@model
+def CrateDebris():
+    shatter(crate(), (0,), (), (.33, .67))
+
+
+@model
+def CrateIncendiaryDebris():
+    shatter(crate(1, "coral", "brick", "cream"), (0,), (), (.33, .67))
+
+
+@model
+def CrateShockwaveDebris():
+    shatter(crate(1, "#5C7FF0", "navy", "cream"), (0,), (), (.33, .67))
+
+
+@model
+def PalletDebris():
+    shatter(pallet(), (-.13, .13), (0,))
+
+
+@model
+def PalletBDebris():
+    shatter([part for i in range(4) for part in pallet(i * .15)], (0,), (), (.15, .30, .45))
+
+
+@model
+def TrailerB():
+    """A caravan with a ramp behind: ramp from 1.9 m behind the origin to 0.5 m, then a roof of 1.1 m that ends 1.9 m in front."""
+    body = extrude(outline((-.55, .24, .1), (-.62, 1.06, .16), (1.86, 1.06, .24), (1.92, .24, .14)), 2.0, "cream", .07,
+                   holes=(outline((-.2, .62, .05), (-.2, .9, .05), (.5, .9, .05), (.5, .62, .05), steps=3), outline((.8, .62, .05), (.8, .9, .05), (1.5, .9, .05), (1.5, .62, .05), steps=3)))
+    paint(body, "glass", lambda c, n: abs(c.y) < .9 and -.25 < c.x < 1.55 and .55 < c.z < .95)
+    glass = box((1.9, 1.86, .4), "glass", .02, at=(.65, 0, .76))
+    stripe = extrude([(-.60, .40), (-.60, .54), (1.91, .54), (1.91, .40)], 2.03, "teal", .01, rounds=1)
+    ramp = extrude([(-1.9, 0), (-.5, 1.05), (-.5, .90), (-1.7, 0)], 1.9, "plank", .02, rounds=1)
+    wheel_ = [lathe([(0, -.12), (.26, -.12), (.32, -.07), (.32, .07), (.26, .12), (0, .12)], "tyre", 14, at=(.9, -.92, .32), turn=(90, 0, 0)), lathe([(0, -.135), (.16, -.135), (.16, .135), (0, .135)], "white", 10, at=(.9, -.92, .32), turn=(90, 0, 0))]
+    node("Trailer", [body, glass, stripe, ramp, *mirrored(*wheel_, box((.07, .3, 1.3), "coral", .02, at=(-1.18, -.93, .50), turn=(0, 53, 0))), tube([(1.9, 0, .34), (2.4, 0, .3), (2.4, 0, .12)], .05, "slate", 6)])
+
+
+@model
+def Tornado():
+    """Three rings of wind that turn about y, each its own node."""
+    for i, (z, r) in enumerate(((.7, .55), (2.0, 1.1), (3.6, 1.8))):
+        bands = [lathe([(r * .74 + h * .2, h - .32), (r + h * .2, h), (r * .9 + h * .2, h + .12)], ("#C9D3EA", "#E4EAF8", "#AEBBDA")[k], 14, at=(.08 * (k - 1), 0, 0), turn=(6 * (k - 1), 4 * k, 0)) for k, h in enumerate((-.42, 0, .42))]
+        leaves = [box((.16, .04, .1), ("leaf", "orange", "lime")[k % 3], .01, at=(r * 1.15 * math.cos(a), r * 1.15 * math.sin(a), .2 * math.sin(a * 3)), turn=(k * 40, k * 70, 0)) for k, a in enumerate(math.tau * k / 5 for k in range(5))]
+        node(f"Ring{i + 1}", bands + leaves, (0, 0, z), smooth=60)

@@ -206,6 +206,11 @@ def Cactus():
 
 
 @model
+def CactusDebris():
+    shatter(cactus(1.25, .2, ((.42, .5, .5), (-.4, .68, .4))), (-.24, .24), (), (.5, .95))
+
+
+@model
 def CactusTall():
     node("Cactus", cactus(3.0, .3, ((.95, 1.1, 1.2), (-.85, 1.6, .8))))
 

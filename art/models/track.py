@@ -67,17 +67,7 @@ def FinishGate():
     frame = lambda: [box((.16, 3.4, .16), "coral", .03, at=(0, 0, h)) for h in (.15, 2.35)] + [box((.16, .16, 2.2), "coral", .03, at=(0, y, 1.25)) for y in (-1.62, 1.62)]
     tiles = lambda: [box((.1, .53, .52), ("ink", "white")[(i + k) % 2], 0, at=(0, (i - 2.5) * .53, .47 + k * .52)) for i in range(6) for k in range(4)]
     node("Sign", frame() + tiles(), (0, -LANE, 0))
-    whole = cut(cut(cut(frame() + tiles(), 0, 1), 1.25, 2), .8, 1)
-    cut(whole, -.8, 1)
-    for n in range(8):
-        column, row = n % 4, n // 4
-        low, top = (-9, -.8, 0, .8, 9)[column:column + 2]
-        piece = pick(whole, lambda c: low < c.y <= top and (c.z > 1.25) == bool(row))
-        middle = Vector((0, (-1.25, -.4, .4, 1.25)[column], (.7, 1.8)[row]))
-        for part in piece:
-            part.data.transform(Matrix.Translation(-middle))
-        node(f"Debris{n + 1}", piece, middle + Vector((0, -LANE, 0)))
-    drop(whole)
+    shatter(frame() + tiles(), widths=(-.8, 0, .8), heights=(1.25,), at=(0, -LANE, 0))
 
 
 @model
@@ -285,15 +275,7 @@ def DoorDrop():
     node("Frame", frame + [box((1.0, LANE * 2 + 4.8, .7), "navy", .1, 2, at=(0, 0, 13.2)), *(lathe([(0, -.3), (.55, -.3), (.55, .3), (0, .3)], "lemon", 14, at=(0, y, 12.9), turn=(90, 0, 0)) for y in (-LANE, LANE))])
     door = lambda: [box((.34, WIDE, 1.94), ("coral", "cream", "coral")[i], .04, at=(0, 0, 1 + i * 2)) for i in range(3)] + [box((.4, .25, 6), "brick", .04, at=(0, y, 3)) for y in (-WIDE / 2 + .12, WIDE / 2 - .12)]
     node("Door", door() + [extrude(star(.75, 0, 3), .38, "lemon", .02, rounds=1, turn=(0, 0, 90))], (0, -LANE, .02))
-    whole = cut(cut(cut(door(), 0, 1), 2, 2), 4, 2)
-    for n in range(6):
-        column, row = n % 2, n // 2
-        piece = pick(whole, lambda c: (c.y > 0) == bool(column) and row * 2 < c.z <= row * 2 + 2)
-        middle = Vector((0, (-.8, .8)[column], row * 2 + 1))
-        for part in piece:
-            part.data.transform(Matrix.Translation(-middle))
-        node(f"Debris{n + 1}", piece, middle + Vector((0, -LANE, .02)))
-    drop(whole)
+    shatter(door(), widths=(0,), heights=(2, 4), at=(0, -LANE, .02))
 
 
 @model
