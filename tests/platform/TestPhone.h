@@ -65,15 +65,23 @@ private:
     void (*m_handler)(int);
 };
 
-// Runs `work` in a process of its own and kills that in the middle of it.
+// Does `round` again and again in a process of its own, and kills that in the
+// middle of it, so long after the first round was done.
 template <class F>
-void KillDuring(int microseconds, const F& work) {
+void KillDuring(int microseconds, const F& round) {
+    int done[2];
+    ASSERT_EQ(pipe(done), 0);
     const pid_t child = fork();
     if (child == 0) {
-        work();
-        _exit(0);
+        round();
+        if (write(done[1], "!", 1) != 1) _exit(1);
+        while (true) round();
     }
+    char sign;
+    EXPECT_EQ(read(done[0], &sign, 1), 1);
     usleep(static_cast<useconds_t>(microseconds));
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
+    close(done[0]);
+    close(done[1]);
 }

@@ -15,9 +15,7 @@ namespace {
 
 constexpr const char* k_cloudKey = "dat";
 
-std::string SaveFile(const std::string& folder, const std::string& name) {
-    return folder + "/" + name + ".dat";
-}
+std::string SaveFile(const std::string& folder, const std::string& name) { return folder + "/" + name + ".dat"; }
 std::string TemporaryFile(const std::string& folder, const std::string& name) {
     return folder + "/" + name + "_temp.dat";
 }
@@ -87,9 +85,7 @@ VorlaSaveManager::Record VorlaSaveManager::FromJson(const std::string& text) con
     return record;
 }
 
-std::string VorlaSaveManager::CurrentAsJson() {
-    return ToJson(ReadValue(*g_state->rootType, g_state->current.get()));
-}
+std::string VorlaSaveManager::CurrentAsJson() { return ToJson(ReadValue(*g_state->rootType, g_state->current.get())); }
 
 // --- Loading
 
@@ -111,13 +107,18 @@ bool VorlaSaveManager::LoadSave(const std::string& name) {
     if (const auto error = Recover(saveFile, TemporaryFile(state.localSavePath, name))) {
         VorlaLoggingController::LogError(*error);
     }
-    try {
-        const auto text = ReadFile(saveFile);
-        if (text && !text->empty()) local = manager.FromJson(*text);
-        if (!text) LogError("No Local Save Data found!");
-    } catch (const std::exception& error) {
-        LogError(std::string("No Local Save Data found! ") + error.what());
+    for (const std::string& file : {saveFile, TemporaryFile(state.localSavePath, name)}) {
+        if (local || !HasContent(file)) continue;
+        try {
+            local = manager.FromJson(ReadFile(file).value_or(""));
+        } catch (const std::exception& error) {
+            LogError("'" + file + "' is damaged: " + error.what());
+            // Put aside before the next save replaces it: the player's progress may still be rescued by hand.
+            std::error_code ignored;
+            fs::copy_file(file, file + ".damaged", fs::copy_options::overwrite_existing, ignored);
+        }
     }
+    if (!local) LogError("No Local Save Data found!");
 
     if (local && cloud)
         state.current = local->_version > cloud->_version ? local : cloud;

@@ -41,7 +41,18 @@ public:
         close(m_listener);
     }
     int Port() const { return m_port; }
-    void Accept() { m_line = accept(m_listener, nullptr, nullptr); }
+    // Takes the call. What is logged before the caller knows that it got through is
+    // dropped, so `say` is repeated until something arrives.
+    template <class F>
+    void Accept(const F& say) {
+        m_line = accept(m_listener, nullptr, nullptr);
+        for (int i = 0; i < 2000 && Lines().empty(); ++i) {
+            say();
+            usleep(1000);
+        }
+        usleep(1000);
+        Lines();
+    }
     void Hang() {
         if (m_line >= 0) close(std::exchange(m_line, -1));
     }
@@ -62,11 +73,6 @@ private:
     int m_listener = -1, m_line = -1, m_port = 0;
 };
 
-void WaitUntilConnected(RemoteLogConnection& connection) {
-    for (int i = 0; i < 2000 && !connection.CheckConnection(); ++i) usleep(1000);
-    ASSERT_TRUE(connection.CheckConnection());
-}
-
 class LoggingTest : public testing::Test {
 protected:
     TestPhone m_phone;
@@ -78,8 +84,7 @@ protected:
 TEST_F(LoggingTest, ErrorsReachTheServiceAndRepeatsAreHeldBackAndCounted) {
     const std::string token(36, 't');
     LogHandler_LogEntries handler("127.0.0.1", m_server.Port(), token);
-    m_server.Accept();
-    usleep(20000);  // the connecting thread hands its socket over
+    m_server.Accept([&] { handler.LogError("", "hello", nullptr); });
     handler.SetUID("a");
     handler.SetAppVersion("1.2");
     handler.SetUID("b");
@@ -102,8 +107,7 @@ TEST_F(LoggingTest, ErrorsReachTheServiceAndRepeatsAreHeldBackAndCounted) {
 
 TEST_F(LoggingTest, ExceptionsCarryTheirStackAndAreKeptApartFromErrors) {
     LogHandler_LogEntries handler("127.0.0.1", m_server.Port(), std::string(36, 't'));
-    m_server.Accept();
-    usleep(20000);
+    m_server.Accept([&] { handler.LogError("", "hello", nullptr); });
     handler.LogError("", "lost", nullptr);
     handler.LogException(std::runtime_error("lost"));
     const auto lines = m_server.Lines();
@@ -116,23 +120,20 @@ TEST_F(LoggingTest, ExceptionsCarryTheirStackAndAreKeptApartFromErrors) {
 
 TEST_F(LoggingTest, AfterThreeFailuresNobodyTriesAgain) {
     RemoteLogConnection connection("127.0.0.1", m_server.Port());
-    for (int i = 0; i < 3; ++i) {
-        WaitUntilConnected(connection);
-        m_server.Accept();
+    for (int failure = 1; failure <= 3; ++failure) {
+        for (int i = 0; i < 2000 && !connection.CheckConnection(); ++i) usleep(1000);
+        ASSERT_TRUE(connection.CheckConnection()) << failure;
+        m_server.Accept([&] { connection.Send("x\n"); });
         m_server.Hang();
-        usleep(2000);
-        for (int line = 0; line < 100 && connection.CheckConnection(); ++line) {
-            connection.Send("x\n");  // the first after the end may still seem to go out
-            usleep(100);
-            if (i == 2 && line > 5) break;
+        // The first line after the end may still seem to go out.
+        for (int i = 0; i < 2000 && connection.CheckConnection(); ++i) {
+            connection.Send("x\n");
+            usleep(1000);
         }
     }
-    for (int i = 0; i < 50; ++i) {
-        EXPECT_FALSE(connection.CheckConnection());
-        usleep(200);
-    }
-    RemoteLogConnection off("");
-    EXPECT_FALSE(off.CheckConnection());
+    usleep(5000);
+    EXPECT_FALSE(connection.CheckConnection());
+    EXPECT_FALSE(RemoteLogConnection("").CheckConnection());
 }
 
 TEST_F(LoggingTest, TheGamesLogGoesToEveryHandlerOnce) {
@@ -184,8 +185,7 @@ TEST_F(LoggingTest, TheRemoteProviderSendsEveryLevelAndCountsRepeats) {
     log.EnableProvider(std::make_shared<RapidSevenStrategy>("127.0.0.1", m_server.Port()),
                        LoggingThreshold::ErrorException, "key-");
     log.SetAdditionalData();
-    m_server.Accept();
-    usleep(20000);
+    m_server.Accept([&] { log.LogError("", "hello"); });
     for (int i = 0; i < 4; ++i) log.Log("Game", "again");
     m_clock.Advance(11);
     log.Log("Game", "again");

@@ -150,6 +150,11 @@ TEST_F(SaveTest, ASaveThatWasCutOffBeforeTheSwapIsTakenUp) {
     m_phone.Write("save.dat", "");
     EXPECT_EQ(Load()._version, 9u);
     EXPECT_FALSE(m_phone.Has("save_temp.dat"));
+
+    m_phone.Write("save_temp.dat", R"({"_version":10})");
+    m_phone.Write("save.dat", R"({"_version":9,)");  // damaged
+    EXPECT_EQ(Load()._version, 10u);
+    EXPECT_EQ(m_phone.Read("save.dat.damaged"), R"({"_version":9,)");
 }
 
 TEST_F(SaveTest, AFullDiskLeavesTheLastGoodSave) {
@@ -173,18 +178,14 @@ TEST_F(SaveTest, AKilledProgramLoadsItsLastSaveOrTheOneBefore) {
     VorlaSaveManager::SaveLocal();
     uint32_t last = 1;
     for (int i = 0; i < 120; ++i) {
-        KillDuring(500 + i * 37, [] {
-            Progress& save = *ProgressManager::Current();
-            while (true) {
-                save.m_stages[1] = std::string(20000, 'x');
-                VorlaSaveManager::SaveLocal();
-            }
+        KillDuring(i * 37, [] {
+            ProgressManager::Current()->m_stages[1] = std::string(20000, 'x');
+            VorlaSaveManager::SaveLocal();
         });
         const Progress& save = Load();
-        ASSERT_GE(save._version, last) << "progress was lost after " << i;
+        ASSERT_GT(save._version, last) << "progress was lost after " << i;
         last = save._version;
     }
-    EXPECT_GT(last, 20u);  // or nothing was tried
 }
 
 TEST_F(SaveTest, TheCloudGetsACopyOfEverySave) {
