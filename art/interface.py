@@ -12,6 +12,9 @@ from icons import *
 
 OUT = os.path.join(HERE, "..", "assets", "pictures")
 SCALE, WIDTH, GAP = 2, 2048, 8          # pixels of a canvas unit, of the picture, between sprites: small copies of it mix neighbours
+TRUCKS = "Micro Monster Buggy Tank Supercar QuadBike Amphibian Boat Skidoo OpenClassic".split()
+SAME = dict(CurrencyPremium="icon-gem", CurrencyWorkshop="icon-nut", CurrencyPrestige="icon-crown", CurrencyStamina="icon-fuel",     # a second name
+            **{f"Currency{truck}Coins": "icon-coin" for truck in TRUCKS})
 SPRITES = {}                            # name: (svg, width, height, border) in canvas units
 
 KEYS = dict(lime=(LIME, LEAF), teal=(TEAL, SEA), coral=(CORAL, BRICK), pink=(PINK, PLUM), lemon=(LEMON, "#D98E12"), navy=("#3D5296", NAVY), off=("#AEB8D2", "#8490B2"))
@@ -125,6 +128,7 @@ def main():
         x, shelf = x + wide + GAP, max(shelf, high)
     height = -(-(y + shelf + GAP) // 64) * 64
     render(svg, WIDTH, height, SCALE, "Interface")
+    table.update({name: table[other] for name, other in SAME.items()})
     rows = []
     for name, (x, y, w, h, *border) in sorted(table.items()):
         edge = f', "border": {border}' if any(border) else ""
