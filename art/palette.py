@@ -31,6 +31,10 @@ STAGES = dict(
                         ground=("#EFAE84", "#F8C79C", "#FFC07A", "#C8705E", "#8E4A5E", "#F08A8A", "#6A4CC0"), shore="#FFE0C0"),
 )
 
+# What grows and stands on the slope behind the track, the most frequent first; nights add lamps.
+SLOPE = dict(Tropical="PalmTree PalmTreeTall Bush PalmTreeSmall Parasol BushFlower Rock BeachChair Surfboard BeachHut".split(),
+             Canyon="CactusTall RockRed CactusRound Bush WindPump".split(), Snow="PineTreeSnow PineTreeSnowTall RockSnow Snowman IceSpikes Cabin".split())
+
 
 def linear(name):
     """Palette name or hex text -> (r, g, b, shine), linear light as the game and glTF want it."""
@@ -45,5 +49,6 @@ if __name__ == "__main__":                             # python3 art/palette.py:
     os.makedirs(os.path.dirname(path), exist_ok=True)
     keep = "sky low sun power angle above below haze ground shore".split()
     with open(path, "w") as file:
-        rows = (f'  "{name}": ' + json.dumps({key: PALETTE.get(light[key], light[key])[:7] if key == "shore" else light[key] for key in keep if key in light} | dict(night=light.get("night", False))) for name, light in STAGES.items())
+        rows = (f'  "{name}": ' + json.dumps({key: PALETTE.get(light[key], light[key])[:7] if key == "shore" else light[key] for key in keep if key in light} | dict(
+            night=light.get("night", False), slope=next(SLOPE[k] for k in SLOPE if name.startswith(k)) + ["LampPost", "Lanterns"] * light.get("night", False))) for name, light in STAGES.items())
         file.write("{\n" + ",\n".join(rows) + "\n}\n")

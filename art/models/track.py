@@ -271,7 +271,7 @@ def FlipFlap():
 @model
 def DoorDrop():
     """Nodes: Frame, 14 m high beside both lanes; Door, one lane, 6 m high on its lower edge; Debris1 to 6, the same door in pieces."""
-    frame = [part for y in (-LANE - 1.95, 0, LANE + 1.95) for part in (box((.6, .45, 13), "slate", .07, at=(0, y, 6.5)), box((.64, .49, .5), "lemon", .05, at=(0, y, 6.8)))]
+    frame = [part for y in (-LANE - 1.95, 0, LANE + 1.95) for part in (box((.42, .32, 13), "slate", .06, at=(0, y, 6.5)), box((.5, .4, .5), "lemon", .05, at=(0, y, 6.8)))]
     node("Frame", frame + [box((1.0, LANE * 2 + 4.8, .7), "navy", .1, 2, at=(0, 0, 13.2)), *(lathe([(0, -.3), (.55, -.3), (.55, .3), (0, .3)], "lemon", 14, at=(0, y, 12.9), turn=(90, 0, 0)) for y in (-LANE, LANE))])
     door = lambda: [box((.34, WIDE, 1.94), ("coral", "cream", "coral")[i], .04, at=(0, 0, 1 + i * 2)) for i in range(3)] + [box((.4, .25, 6), "brick", .04, at=(0, y, 3)) for y in (-WIDE / 2 + .12, WIDE / 2 - .12)]
     node("Door", door() + [extrude(star(.75, 0, 3), .38, "lemon", .02, rounds=1, turn=(0, 0, 90))], (0, -LANE, .02))
@@ -284,8 +284,8 @@ def WreckingBall():
     node("Ball", [ball(1.1, "navy", 1, 18, at=(0, 0, -1.25)), lathe([(1.09, -.2), (1.14, 0), (1.09, .2)], "lemon", 20, at=(0, 0, -1.25)), tube([(.2 * math.sin(a), 0, .0 - .2 * math.cos(a)) for a in (math.tau * i / 8 for i in range(9))], .07, "steel", 6)], (0, 0, 1.6))
     ring = lambda turn, z: tube([(.13 * math.sin(a) * math.cos(turn), .13 * math.sin(a) * math.sin(turn), z - .27 * math.cos(a)) for a in (math.tau * i / 10 for i in range(11))], .055, "steel", 5)
     node("Link", [ring(0, -.2), ring(math.pi / 2, -.6)], (0, 0, 9.6))
-    node("Crane", [part for y in (-POST, POST) for part in (box((.5, .5, 10.2), "lemon", .07, at=(0, y, 5.1)), *(box((.54, .54, .5), "ink", .04, at=(0, y, h)) for h in (1.5, 3.5, 5.5, 7.5)), box((2.2, 1.2, .4), "navy", .08, at=(0, y, .2)))]
-         + [box((.6, POST * 2 + .6, .6), "lemon", .08, 2, at=(0, 0, 10.1)), *(box((.5, .5, .4), "navy", .06, at=(0, y, 9.75)) for y in (-LANE, LANE))])
+    mast = [box((.6, .6, 10.2), "lemon", .07, at=(0, POST, 5.1)), *(box((.64, .64, .5), "ink", .04, at=(0, POST, h)) for h in (1.5, 3.5, 5.5, 7.5)), box((2.4, 1.6, .5), "navy", .08, at=(0, POST, .25))]
+    node("Crane", mast + [box((.6, POST + LANE + 1, .6), "lemon", .08, 2, at=(0, (POST - LANE) / 2, 10.1)), tube([(0, POST, 8.2), (0, POST - 2.2, 9.9)], .14, "ink", 6), *(box((.5, .5, .4), "navy", .06, at=(0, y, 9.75)) for y in (-LANE, LANE))])
 
 
 # ---- Loop, water, cars --------------------------------------------------------------------------------
