@@ -309,8 +309,8 @@ def WaterStrip():
 
 
 def car(colour, trim="cream"):
-    """A parked car to flatten, 4.4 m long, its tail at the origin. Six nodes: Front, Middle, Rear, each L and R; their seams share corners,
-    so whatever sinks a corner by its place alone keeps the body closed."""
+    """A parked car to flatten, 4.4 m long, its tail at the origin. The shader CrushCar sinks it by front, middle and rear, each left and
+    right; the body is cut where these meet, and once between, to bend well."""
     body = extrude(outline((.04, .22, .1), (.02, .62, .14), (1.15, .74, .08), (3.25, .74, .08), (4.3, .64, .2), (4.38, .22, .1)), 1.75, colour, .08)
     cabin = warp(extrude(outline((1.0, .70), (1.42, 1.13, .14), (2.72, 1.13, .16), (3.3, .70)), 1.5, "glass", .05), lambda v: (v.x, v.y * (1 - .3 * max(0, v.z - .7)), v.z))
     roof = extrude(outline((1.40, 1.06, .03), (1.44, 1.17, .05), (2.70, 1.17, .05), (2.80, 1.06, .03)), 1.34, trim, .025, rounds=1)
@@ -319,12 +319,9 @@ def car(colour, trim="cream"):
     trims = [box((.1, 1.6, .14), trim, .03, at=(4.36, 0, .32)), box((.1, 1.6, .14), trim, .03, at=(.04, 0, .32)), *mirrored(ball(.13, "glow", .9, 8, at=(4.3, -.6, .55)), box((.06, .3, .14), "brick", .02, at=(.02, -.6, .56))),
              box((2.6, 1.8, .07), trim, .015, at=(2.2, 0, .48))]
     whole = [body, cabin, roof, *mirrored(*wheels_), *trims]
-    for where, axis in ((1.22, 0), (3.18, 0), (0, 1)):
-        cut(whole, where, axis)
-    for name, low, top in (("Front", 3.18, 9), ("Middle", 1.22, 3.18), ("Rear", -9, 1.22)):
-        for side in "RL":
-            node(name + side, pick(whole, lambda c: low < c.x <= top and (c.y > 0) == (side == "L")))
-    drop(whole)
+    for where, axis in ((.6, 0), (1.22, 0), (2.2, 0), (3.18, 0), (3.8, 0), (0, 1), (.48, 2)):
+        cut([body, cabin, roof] if axis != 2 else [body], where, axis)
+    node("Car", whole)
 
 
 @model
