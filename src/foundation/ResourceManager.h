@@ -170,7 +170,8 @@ Routine ResourceManager::LoadResourceAsync(std::string path, bool cache, OnCompl
 template <class T>
 Routine ResourceManager::LoadResourceDLCAsync(std::string path, bool cache, OnComplete<T> onComplete) {
     Handle<T> result = nullptr;
-    co_await LoadResourceAsync<T>(path, cache, [&result](Handle<T> loaded) { result = loaded; });
+    const OnComplete<T> keep = [&result](Handle<T> loaded) { result = loaded; };
+    co_await LoadResourceAsync<T>(path, cache, keep);
     if (onComplete) onComplete(result);
 }
 
