@@ -146,9 +146,8 @@ def IslandPalms():
     for x, y, size, turn in ((-1, 0, 1.0, 0), (.6, .8, 1.25, 160), (2.0, -.3, .8, 40)):
         tree = palm(seed=x)
         tree.data.transform(Matrix.Translation((x, y, .5)) @ Matrix.Rotation(math.radians(turn), 4, "Z") @ Matrix.Scale(size, 4))
-        trees.append(tree)
-    for tree in trees:
         tree.data.materials.clear()
+        trees.append(tree)
     node("Island", [bank, stone(.8, "rock", 3, at=(-3, -1, .4)), *trees], smooth=30)
 
 
