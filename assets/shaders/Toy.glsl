@@ -1,6 +1,9 @@
 // The look of every model: colour from above and below, one sun, a rim that
 // mirrors the sky as far as the paint shines, and lamps that glow.
-#include "Light"
+#include "Ambient"
+#include "Finish"
+in vec3 vPlace, vNormal;
+in vec4 vPaint;
 
 vec3 Toy(vec3 paint, float shine, vec3 sunlight, out float rim) {
     vec3 n = normalize(vNormal), eye = normalize(uEye.xyz - vPlace);

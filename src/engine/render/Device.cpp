@@ -192,21 +192,36 @@ void Device::Upload(Texture& texture) {
     glTexParameteri(kind, GL_TEXTURE_WRAP_T, wrap);
     texture.m_hasNewSettings = false;
 
-    if (!texture.m_isTarget || !isNew) return;
+    if (texture.m_isTarget && isNew) MakeFrames(texture);
+}
+
+// A target's frame holds the texture itself and its depth. With several samples
+// the depth belongs to a second frame, which is drawn into instead.
+void Device::MakeFrames(Texture& texture) {
     GLint before = 0;
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
+    const auto makeStorage = [&](unsigned& id, GLenum format, GLenum place) {
+        glGenRenderbuffers(1, &id);
+        glBindRenderbuffer(GL_RENDERBUFFER, id);
+        if (texture.m_samples > 1) {
+            glRenderbufferStorageMultisample(GL_RENDERBUFFER, texture.m_samples, format, texture.m_width, texture.m_height);
+        } else {
+            glRenderbufferStorage(GL_RENDERBUFFER, format, texture.m_width, texture.m_height);
+        }
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, place, GL_RENDERBUFFER, id);
+    };
     glGenFramebuffers(1, &texture.m_frame);
     glBindFramebuffer(GL_FRAMEBUFFER, texture.m_frame);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.m_id, 0);
-    if (texture.m_depthBits > 0) {
-        glGenRenderbuffers(1, &texture.m_depth);
-        glBindRenderbuffer(GL_RENDERBUFFER, texture.m_depth);
-        const GLenum format = texture.m_hasStencil       ? GL_DEPTH24_STENCIL8
-                              : texture.m_depthBits > 16 ? GL_DEPTH_COMPONENT24
-                                                         : GL_DEPTH_COMPONENT16;
-        glRenderbufferStorage(GL_RENDERBUFFER, format, texture.m_width, texture.m_height);
-        glFramebufferRenderbuffer(GL_FRAMEBUFFER, texture.m_hasStencil ? GL_DEPTH_STENCIL_ATTACHMENT : GL_DEPTH_ATTACHMENT,
-                                  GL_RENDERBUFFER, texture.m_depth);
+    if (texture.m_samples > 1) {
+        glGenFramebuffers(1, &texture.m_smoothFrame);
+        glBindFramebuffer(GL_FRAMEBUFFER, texture.m_smoothFrame);
+        makeStorage(texture.m_smoothColour, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    }
+    if (texture.m_hasStencil) {
+        makeStorage(texture.m_depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
+    } else if (texture.m_depthBits > 0) {
+        makeStorage(texture.m_depth, texture.m_depthBits > 16 ? GL_DEPTH_COMPONENT24 : GL_DEPTH_COMPONENT16, GL_DEPTH_ATTACHMENT);
     }
     if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
         LogError("The target '" + texture.m_name + "' can't be drawn into");
@@ -216,10 +231,23 @@ void Device::Upload(Texture& texture) {
     glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(before));
 }
 
+void Device::Resolve(const Texture& texture) {
+    if (!texture.m_isUnresolved) return;
+    GLint before = 0;
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, texture.m_smoothFrame);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, texture.m_frame);
+    const GLint width = texture.m_width, height = texture.m_height;
+    glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    const_cast<Texture&>(texture).m_isUnresolved = false;
+    glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(before));
+}
+
 void Device::SetTarget(Texture* target) {
     if (!target) target = Gfx::Screen().get();
     if (!target->m_id) Upload(*target);
-    glBindFramebuffer(GL_FRAMEBUFFER, target->m_frame);
+    glBindFramebuffer(GL_FRAMEBUFFER, target->m_samples > 1 ? target->m_smoothFrame : target->m_frame);
+    target->m_isUnresolved = target->m_samples > 1;
     g_place.target = target;
     SetViewport(0, 0, target->m_width, target->m_height);
 }
@@ -241,6 +269,7 @@ void Device::Return(const Place& place) {
 
 void Device::Show(int x, int y, int width, int height) {
     const std::shared_ptr<Texture> screen = Gfx::Screen();
+    Resolve(*screen);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, screen->m_frame);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glClearColor(0, 0, 0, 1);
@@ -249,6 +278,11 @@ void Device::Show(int x, int y, int width, int height) {
     glBlitFramebuffer(0, 0, screen->m_width, screen->m_height, x, y, x + width, y + height, GL_COLOR_BUFFER_BIT,
                       isSameSize ? GL_NEAREST : GL_LINEAR);
     g_place = {};
+}
+
+bool Device::IsSoftware() {
+    const std::string name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
 }
 
 void Device::Finish() { glFinish(); }
@@ -280,6 +314,7 @@ void Device::Clear(const Colour* colour, bool hasDepth) {
 std::vector<Colour32> Device::Read(const Texture& texture, int mipLevel) {
     auto& read = const_cast<Texture&>(texture);
     if (!read.m_id || read.m_staleTo > read.m_staleFrom) Upload(read);
+    Resolve(texture);
     const int width = std::max(1, texture.m_width >> mipLevel), height = std::max(1, texture.m_height >> mipLevel);
     std::vector<Colour32> pixels(static_cast<size_t>(width * height));
     GLint before = 0;
@@ -314,6 +349,7 @@ void Device::Bind(int unit, const Texture* texture, bool isCubemap) {
     if (!bound.m_id || bound.m_staleTo > bound.m_staleFrom || bound.m_hasNewSettings) {
         Upload(bound);
     }
+    Resolve(bound);
     const auto slot = static_cast<size_t>(unit);
     if (g_state.textures[slot] == bound.m_id) return;
     glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));

@@ -70,6 +70,7 @@ public:
     static void Return(const Place& place);
     static void Show(int x, int y, int width, int height);  // the screen's picture, in the window
     static bool HasHalfFloatTargets();
+    static bool IsSoftware();  // there is no graphics card
     static void Finish();  // waits until everything asked for is drawn
     static void Clear(const Colour* colour, bool hasDepth);
     static std::vector<Colour32> Read(const Texture& texture, int mipLevel);
@@ -98,6 +99,8 @@ public:
 
 private:
     static void SetUniforms(Program& program, const Material* material, const Texture* main);
+    static void MakeFrames(Texture& texture);
+    static void Resolve(const Texture& texture);
     static void Bind(int unit, const Texture* texture, bool isCubemap);
 
     static inline bool g_isReady = false;

@@ -15,7 +15,7 @@ struct Pooled {
 };
 std::vector<Pooled> g_pool;
 
-int g_width = 1280, g_height = 720, g_quality = 2;
+int g_width = 1280, g_height = 720, g_quality = 2, g_samples = 1;
 std::shared_ptr<Texture> g_screen;
 
 // A minute at 60 frames a second: what a menu used once doesn't stay for the race.
@@ -103,9 +103,16 @@ std::shared_ptr<Texture> Gfx::Screen() {
     if (!g_screen) {
         g_screen = Target(g_width, g_height, TextureFormat::RGBA8, 24);
         g_screen->m_hasStencil = true;
+        g_screen->m_samples = g_samples;
         g_screen->SetName("Screen");
     }
     return g_screen;
+}
+
+void Gfx::SetSamples(int samples) {
+    samples = std::clamp(samples, 1, 4);
+    if (samples != g_samples) g_screen.reset();
+    g_samples = samples;
 }
 
 int Gfx::QualityLevel() { return g_quality; }

@@ -31,6 +31,9 @@ public:
     static int ScreenHeight();
     static void SetScreenSize(int width, int height);
     static std::shared_ptr<Texture> Screen();  // what the last frame showed; for captures
+    // Samples a pixel of the screen, 1 to 4: smooth edges. A window starts with 4 on a
+    // graphics card and with 1 without one, where each sample costs as much as a pixel.
+    static void SetSamples(int samples);
 
     // 0 (weak phones: "Low" tiles and effects) to 2
     static int QualityLevel();

@@ -24,6 +24,8 @@ Texture::~Texture() {
     if (m_isTarget && Device::Where().target == this) Device::Return({});  // nobody may come back to it
     Device::FreeLater(Device::Thing::Frame, m_frame);
     Device::FreeLater(Device::Thing::Depth, m_depth);
+    Device::FreeLater(Device::Thing::Frame, m_smoothFrame);
+    Device::FreeLater(Device::Thing::Depth, m_smoothColour);
     Device::FreeLater(Device::Thing::Texture, m_id);
 }
 

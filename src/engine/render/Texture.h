@@ -69,6 +69,8 @@ private:
     TextureFilter m_filter = TextureFilter::Trilinear;
     bool m_isTarget = false, m_isCubemap = false, m_hasStencil = false;
     int m_depthBits = 0;
+    int m_samples = 1;             // above 1 it is drawn elsewhere, with smooth edges, and
+    bool m_isUnresolved = false;   // copied into the texture before anybody reads that
 
     // Pictures give their pixels away once they are in the graphics memory;
     // those that are changed bit by bit, like a font's, keep them.
@@ -77,6 +79,7 @@ private:
     bool m_hasNewSettings = true;
     int m_staleFrom = 0, m_staleTo = 0;  // rows that the graphics memory lacks
     unsigned m_id = 0, m_frame = 0, m_depth = 0;
+    unsigned m_smoothFrame = 0, m_smoothColour = 0;  // only with several samples
 };
 
 template <>

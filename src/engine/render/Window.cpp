@@ -54,6 +54,7 @@ void Window::Open(const WindowOptions& options) {
     SDL_GL_SetSwapInterval(options.isVisible ? 1 : 0);
     Gfx::SetScreenSize(options.width, options.height);
     Device::Start();
+    Gfx::SetSamples(Device::IsSoftware() ? 1 : 4);
 }
 
 void Window::OpenOffscreen(int width, int height) {

@@ -20,7 +20,7 @@ public:
     explicit Beach(World& world) {
         Object& sun = Object::Create("Sun");
         sun.SetRotation(LookRotation({0.402f, -0.695f, 0.596f}, {0, 1, 0}));
-        sun.Add<Light>([](Light& light) {
+        m_sun = &sun.Add<Light>([](Light& light) {
             light.m_colour = TextForm<Colour>::Parse("#FFF0D0");
             light.m_intensity = 0.86f;
         });
@@ -79,7 +79,8 @@ public:
 
     Object& Truck() { return *m_truck; }
     Camera& Eye() { return *m_camera; }
-    Light* Sun() { return World::Current().Find<Light>(); }
+    Camera& ShadowEye() { return *m_shadow; }
+    Light& Sun() { return *m_sun; }
 
     static constexpr float k_lane = -3.9f, k_farLane = 1, k_sea = -2;
     static constexpr int k_castsShadow = 8;
@@ -174,20 +175,23 @@ private:
         });
         m_shadow->SetEnabled(false);
         Globals::SetKeyword("USING_PROJECTED_SHADOW", true);
-        world.OnPhase(Phase::Late, 0, [this] {
+        world.OnPhase(Phase::Late, 0, [this, replacement = Shader::Find("Hidden/ProjectedShadowTextureReplacement")] {
             const Object& eye = m_camera->GetObject();
             Object& shadow = m_shadow->GetObject();
-            shadow.SetRotation(Sun()->GetObject().Rotation());
+            shadow.SetRotation(Sun().GetObject().Rotation());
             shadow.SetPosition(eye.Position() + eye.Forward() * 15.0f - shadow.Forward() * 50.0f);
-            m_shadow->RenderReplaced(Shader::Find("Hidden/ProjectedShadowTextureReplacement"));
-            Globals::Set("_ProjectedShadowTexture", m_shadow->m_target);
-            Globals::Set("_World2ProjectedShadowCamera", m_shadow->ToCamera());
-            Globals::Set("_ProjectedShadowOrthographicSize", 1 / m_shadow->m_orthographicSize);
-            Globals::Set("_ProjectedShadowStrength", 0.0f);
-            Globals::Set("_ProjectedShadowColour", Vec4(1));
+            m_shadow->RenderReplaced(replacement);
+            static const Name k_texture("_ProjectedShadowTexture"), k_toCamera("_World2ProjectedShadowCamera"),
+                k_size("_ProjectedShadowOrthographicSize"), k_strength("_ProjectedShadowStrength"), k_colour("_ProjectedShadowColour");
+            Globals::Set(k_texture, m_shadow->m_target);
+            Globals::Set(k_toCamera, m_shadow->ToCamera());
+            Globals::Set(k_size, 1 / m_shadow->m_orthographicSize);
+            Globals::Set(k_strength, 0.0f);
+            Globals::Set(k_colour, Vec4(1));
         });
     }
 
+    Light* m_sun = nullptr;
     Camera *m_camera = nullptr, *m_shadow = nullptr;
     Object* m_truck = nullptr;
 };

@@ -1,8 +1,5 @@
-// Sun, ambient light and haze of a stage. Everything here is linear light.
+// From linear light to what the screen shows, through the haze.
 #include "Frame"
-in vec3 vPlace, vNormal;
-in vec4 vPaint;
-in vec2 vUv;
 in float vDepth;
 out vec4 oColour;
 
@@ -12,15 +9,6 @@ vec3 ToScreen(vec3 c) {
     return clamp(0.662002687 * a + 0.684122060 * b - 0.323583601 * d - 0.0225411470 * c, 0.0, 1.0);
 }
 vec3 FromScreen(vec3 c) { return c * (c * (c * 0.305306011 + 0.682171111) + 0.012522878); }
-
-vec3 Ambient(vec3 n) { return mix(uBelow.rgb, uAbove.rgb, n.y * 0.5 + 0.5); }
-
-// The suns after the first: stage rigs, without shadow.
-vec3 OtherSuns(vec3 n) {
-    vec3 light = vec3(0.0);
-    for (int i = 1; i < int(uScreen.z); ++i) light += uSun[i].rgb * max(dot(n, uSunDirection[i].xyz), 0.0);
-    return light;
-}
 
 vec3 Haze(vec3 colour) {
     return mix(colour, uHorizon.rgb, uHaze.z * clamp((vDepth - uHaze.x) * uHaze.y, 0.0, 1.0));
