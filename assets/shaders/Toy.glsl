@@ -4,6 +4,7 @@
 #include "Finish"
 in vec3 vPlace, vNormal;
 in vec4 vPaint;
+in vec2 vUv;
 
 vec3 Toy(vec3 paint, float shine, vec3 sunlight, out float rim) {
     vec3 n = normalize(vNormal), eye = normalize(uEye.xyz - vPlace);

@@ -56,6 +56,17 @@ TEST(Scene, MissingThingsShow) {
     }
 }
 
+TEST(Shaders, AllCompile) {
+    World world;
+    Window::OpenOffscreen(200, 100);
+    const std::string folder = AssetFolder() + "/shaders/";
+    for (const std::string& file : AllAssetFiles(".shader")) {
+        const std::string name = file.substr(folder.size(), file.size() - folder.size() - 7);
+        const auto shader = Shader::Find(name);
+        EXPECT_TRUE(shader && shader->IsSupported()) << name;
+    }
+}
+
 // A long simulation runs without a window, and with drawing switched off in one.
 TEST(Scene, DrawsNothingWhenSwitchedOff) {
     World world;
