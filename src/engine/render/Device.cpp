@@ -43,6 +43,7 @@ struct State {
     unsigned program = 0, vertexArray = 0;
     std::array<unsigned, k_units> textures{};
     int blend = -1, cull = -1, depthWrite = -1, depthTest = -1, colourWrite = -1, inverted = -1;
+    bool isAlphaKept = false;
 };
 State g_state;
 
@@ -490,6 +491,11 @@ void Device::SetInverted(bool areFacesInverted) {
     glFrontFace(areFacesInverted ? GL_CCW : GL_CW);
 }
 
+void Device::SetAlphaKept(bool isKept) {
+    if (g_state.isAlphaKept != isKept) g_state.blend = -1;
+    g_state.isAlphaKept = isKept;
+}
+
 bool Device::Use(Shader& shader, int number, const Material* material, const Texture* main, Shader* replacement) {
     Shader::Pass* pass = shader.FindPass(number);
     if (!pass) return false;
@@ -515,7 +521,8 @@ bool Device::Use(Shader& shader, int number, const Material* material, const Tex
         switch (pass->blend) {
             case BlendMode::None: break;
             case BlendMode::Alpha:
-                glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+                glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, g_state.isAlphaKept ? GL_ZERO : GL_ONE,
+                                    g_state.isAlphaKept ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
                 break;
             case BlendMode::Premultiplied: glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA); break;
             case BlendMode::Add: glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE); break;

@@ -80,6 +80,7 @@ public:
     static bool Use(Shader& shader, int pass, const Material* material, const Texture* main = nullptr,
                     Shader* replacement = nullptr);
     static void SetInverted(bool areFacesInverted);
+    static void SetAlphaKept(bool isKept);  // by what is see-through: alpha holds the depth for the blur then
 
     static void SetInstances(std::span<const Mat4> toWorld);  // of all the draws that follow
     static void Draw(const Mesh& mesh, size_t firstInstance, size_t count);

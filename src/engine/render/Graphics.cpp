@@ -45,6 +45,8 @@ struct Frustum {
 
 Graphics::Graphics(World& world) : m_world(world) {
     Globals::Clear();
+    // White is what a shader reads where nothing is set; a mirror that isn't there must show nothing.
+    Globals::Set("_RealtimeReflectionTex", std::make_shared<Texture>(1, 1, Colour32{0, 0, 0, 0}));
     world.OnPhase(Phase::Draw, 0, [this] { DrawFrame(); });
 }
 
@@ -145,22 +147,26 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
         Device::Clear(camera.m_clear == CameraClear::Colour ? &camera.m_background : nullptr, true);
     }
 
-    const Mat4 toCamera = camera.ToCamera(), projection = camera.Projection();
-    Choose(camera, projection * toCamera, replacement, run);
-    if (!replacement) {
+    // Before anything is chosen: particles turn towards the camera that they are drawn for, and
+    // a mirror's camera would turn them away again.
+    if (!replacement && !m_preRender.empty()) {
         for (size_t i = 0; i < m_preRender.size(); ++i) {
             const auto call = m_preRender[i].second;
             Guarded("Before a camera draws", &camera, [&] { call(camera); });
         }
         aim();
     }
+    const Mat4 toCamera = camera.ToCamera(), projection = camera.Projection();
+    Choose(camera, projection * toCamera, replacement, run);
 
     SetFrameValues(camera, toCamera, projection, effects > 0);
     Device::SetInverted(m_areFacesInverted);
+    Device::SetAlphaKept(effects > 0);
     Device::SetInstances(run.instances);
     DrawItems(run.solid, 0, replacement);
     if (camera.m_clear == CameraClear::Sky && !replacement) DrawSky();
     DrawItems(run.clear, run.solid.size(), replacement);
+    Device::SetAlphaKept(false);
 
     eachHook([](CameraHooks& hooks) { hooks.OnPostRender(); });
     eachHook([&](CameraHooks& hooks) {
@@ -187,13 +193,13 @@ void Graphics::Choose(Camera& camera, const Mat4& toClip, const Shader* replacem
         if (!camera.m_layers.Has(renderer->GetObject().Layer()) || !renderer->m_material) continue;
         const Bounds bounds = renderer->WorldBounds();
         if (frustum.Misses(bounds)) continue;
-        const Material& material = *renderer->m_material;
-        if (replacement && !replacement->Answers(material.GetShader()->RenderType())) continue;
+        if (replacement && !replacement->Answers(renderer->m_material->GetShader()->RenderType())) continue;
         const Mesh* mesh = renderer->MeshFor(camera);
         if (!mesh || mesh->m_indices.empty()) continue;
+        const Material& material = *renderer->m_material;  // only now: a text changes it with its letters
         renderer->m_lastSeen = m_frame;
 
-        const float distance = std::max(glm::dot(bounds.centre - eye, forward), 0.0f);
+        const float distance = std::max(glm::dot(bounds.centre - eye, forward) + renderer->SortingBias(), 0.0f);
         const auto queue = static_cast<uint64_t>(std::clamp(material.Queue(), 0, 4095));
         const Mat4* toWorld = renderer->IsInWorldSpace() ? &k_inWorld : &renderer->GetObject().ToWorld();
         if (queue <= k_skyQueue) {

@@ -31,6 +31,7 @@ protected:
     // What to draw for this camera; null for nothing. The mesh lasts until the camera is done.
     virtual const Mesh* MeshFor(const Camera& camera) = 0;
     virtual bool IsInWorldSpace() const { return false; }  // the mesh's places need no moving
+    virtual float SortingBias() const { return 0; }        // as if it were that many metres further away
 
     std::shared_ptr<Material> m_material;
 

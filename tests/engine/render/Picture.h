@@ -37,6 +37,11 @@ public:
         return sum / static_cast<float>((x1 - x0) * (y1 - y0));
     }
     Vec3 At(float x, float y) const { return Mean(x - 0.01f, y - 0.01f, 0.02f, 0.02f); }
+    Vec3 Pixel(float x, float y, int further) const {  // to the right
+        const int column = static_cast<int>(x * static_cast<float>(m_width)) + further, row = static_cast<int>(y * static_cast<float>(m_height));
+        const Colour32& pixel = m_pixels[static_cast<size_t>(row * m_width + column)];
+        return {pixel.r, pixel.g, pixel.b};
+    }
     static float Brightness(Vec3 colour) { return (colour.r + colour.g + colour.b) / 3; }
 
 private:

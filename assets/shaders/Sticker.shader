@@ -1,0 +1,10 @@
+// Flat pictures in the world, in the colours they have: particles, letters, trails.
+RenderType = Transparent   Queue = 3000   Blend = Alpha   Cull = None   DepthWrite = Off
+
+--- pass 0
+uniform sampler2D _MainTex;
+uniform vec4 _Color;
+in vec4 vPaint;
+in vec2 vUv;
+out vec4 oColour;
+void main() { oColour = texture(_MainTex, vUv) * vPaint * _Color; }
