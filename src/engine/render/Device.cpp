@@ -187,8 +187,10 @@ void Device::Upload(Texture& texture) {
 
     const GLint magnified = texture.m_filter == TextureFilter::Point ? GL_NEAREST : GL_LINEAR;
     const GLint wrap = texture.m_wrap == TextureWrap::Repeat && !texture.m_isCubemap ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+    // Mixing two levels as well costs twice as much, and weak devices have no such time.
+    const GLint smallest = Gfx::QualityLevel() == 2 ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR_MIPMAP_NEAREST;
     glTexParameteri(kind, GL_TEXTURE_MAG_FILTER, magnified);
-    glTexParameteri(kind, GL_TEXTURE_MIN_FILTER, hasLevels ? GL_LINEAR_MIPMAP_LINEAR : magnified);
+    glTexParameteri(kind, GL_TEXTURE_MIN_FILTER, hasLevels ? smallest : magnified);
     glTexParameteri(kind, GL_TEXTURE_WRAP_S, wrap);
     glTexParameteri(kind, GL_TEXTURE_WRAP_T, wrap);
     texture.m_hasNewSettings = false;
@@ -281,8 +283,13 @@ void Device::Show(int x, int y, int width, int height) {
     g_place = {};
 }
 
+Gfx::Card Device::ReadCard() {
+    const auto text = [](GLenum what) { return std::string(reinterpret_cast<const char*>(glGetString(what))); };
+    return {text(GL_RENDERER), text(GL_VENDOR), text(GL_VERSION)};
+}
+
 bool Device::IsSoftware() {
-    const std::string name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    const std::string name = ReadCard().name;
     return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
 }
 
@@ -436,7 +443,7 @@ Program* Device::Link(const std::string& vertex, const std::string& fragment, co
 }
 
 void Device::SetUniforms(Program& program, const Material* material, const Texture* main) {
-    static const Name k_main("_MainTex");
+    static const Name k_main("_MainTex"), k_colour("_Color");
     const uint64_t materialVersion = material ? material->Values().Version() : 0;
     const uint64_t globalsVersion = Globals::Version();
     const bool isKnown = program.materialVersion == materialVersion && program.globalsVersion == globalsVersion;
@@ -460,7 +467,7 @@ void Device::SetUniforms(Program& program, const Material* material, const Textu
         if (value) {
             if (const auto* number = std::get_if<float>(value)) vector = Vec4(*number, 0, 0, 0);
             if (const auto* four = std::get_if<Vec4>(value)) vector = *four;
-        } else if (name.Text() == "_Color") {
+        } else if (name == k_colour) {
             vector = Vec4(1);
         }
         switch (uniform.kind) {
@@ -650,7 +657,9 @@ void Device::DrawFlat(uint32_t firstIndex, uint32_t count) {
 
 void Device::SetScissor(const PixelRect* rect) {
     Enable(GL_SCISSOR_TEST, rect != nullptr);
-    if (rect) glScissor(rect->x, rect->y, std::max(rect->width, 0), std::max(rect->height, 0));
+    if (!rect) return;
+    const int scale = std::max(1, g_place.width / Gfx::ScreenWidth());  // captures may be larger than the screen
+    glScissor(rect->x * scale, rect->y * scale, std::max(rect->width, 0) * scale, std::max(rect->height, 0) * scale);
 }
 
 void Device::SetStencil(Stencil use, int depth) {

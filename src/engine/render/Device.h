@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/base/Maths.h"
+#include "engine/render/Gfx.h"
 #include "engine/render/Shader.h"
 #include "engine/render/Texture.h"
 
@@ -70,6 +71,7 @@ public:
     static void Return(const Place& place);
     static void Show(int x, int y, int width, int height);  // the screen's picture, in the window
     static bool HasHalfFloatTargets();
+    static Gfx::Card ReadCard();
     static bool IsSoftware();  // there is no graphics card
     static void Finish();  // waits until everything asked for is drawn
     static void Clear(const Colour* colour, bool hasDepth);

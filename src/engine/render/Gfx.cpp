@@ -100,14 +100,21 @@ void Gfx::SetScreenSize(int width, int height) {
 }
 
 std::shared_ptr<Texture> Gfx::Screen() {
-    if (!g_screen) {
-        g_screen = Target(g_width, g_height, TextureFormat::RGBA8, 24);
-        g_screen->m_hasStencil = true;
-        g_screen->m_samples = g_samples;
-        g_screen->SetName("Screen");
-    }
+    if (!g_screen) g_screen = MakeScreen(1);
     return g_screen;
 }
+
+std::shared_ptr<Texture> Gfx::MakeScreen(int size) {
+    auto screen = Target(g_width * size, g_height * size, TextureFormat::RGBA8, 24);
+    screen->m_hasStencil = true;
+    screen->m_samples = g_samples;
+    screen->SetName("Screen");
+    return screen;
+}
+
+void Gfx::SetScreen(std::shared_ptr<Texture> screen) { g_screen = std::move(screen); }
+
+Gfx::Card Gfx::GetCard() { return Device::IsReady() ? Device::ReadCard() : Card{}; }
 
 void Gfx::SetSamples(int samples) {
     samples = std::clamp(samples, 1, 4);

@@ -35,11 +35,18 @@ public:
     // graphics card and with 1 without one, where each sample costs as much as a pixel.
     static void SetSamples(int samples);
 
+    struct Card {
+        std::string name, maker, api;  // "llvmpipe (…)" where there is no card
+    };
+    static Card GetCard();  // empty without a window
+
     // 0 (weak phones: "Low" tiles and effects) to 2
     static int QualityLevel();
     static void SetQualityLevel(int level);
 
 private:
     friend class Graphics;
+    static std::shared_ptr<Texture> MakeScreen(int size);
+    static void SetScreen(std::shared_ptr<Texture> screen);
     static void EndFrame();  // the pool takes back what was released
 };

@@ -1,10 +1,12 @@
 #include "engine/render/Graphics.h"
 
 #include <glm/geometric.hpp>
+#include <glm/matrix.hpp>
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Guard.h"
 #include "engine/render/Camera.h"
@@ -103,10 +105,24 @@ void Graphics::DrawFrame() {
         m_pen.Flush();
     }
 
-    Window::Present();
+    if (!m_isCapturing) Window::Present();
     Gfx::EndFrame();
     m_lastFrame = m_counts;
     ++m_frame;
+}
+
+std::shared_ptr<Texture> Graphics::Capture(int size) {
+    if (!Device::IsReady()) return nullptr;
+    const std::shared_ptr<Texture> usual = Gfx::Screen();
+    auto large = Gfx::MakeScreen(std::clamp(size, 1, 4));
+    Gfx::SetScreen(large);
+    const bool wasOn = std::exchange(m_isOn, true);
+    m_isCapturing = true;
+    DrawFrame();
+    m_isCapturing = false;
+    m_isOn = wasOn;
+    Gfx::SetScreen(usual);
+    return large;
 }
 
 void Graphics::Draw(Camera& camera, Shader* replacement) {
@@ -136,9 +152,9 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
         Device::SetTarget(raw ? raw.get() : target);
         const Vec4 part = camera.m_viewport;
         if (part == Vec4(0, 0, 1, 1)) return;
-        Device::SetViewport(static_cast<int>(part.x * static_cast<float>(target->Width()) + 0.5f),
-                            static_cast<int>(part.y * static_cast<float>(target->Height()) + 0.5f), camera.PixelWidth(),
-                            camera.PixelHeight());
+        const auto pixels = [](float share, int size) { return static_cast<int>(share * static_cast<float>(size) + 0.5f); };
+        Device::SetViewport(pixels(part.x, target->Width()), pixels(part.y, target->Height()), pixels(part.z, target->Width()),
+                            pixels(part.w, target->Height()));
     };
 
     aim();
@@ -157,9 +173,9 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
         aim();
     }
     const Mat4 toCamera = camera.ToCamera(), projection = camera.Projection();
-    Choose(camera, projection * toCamera, replacement, run);
+    Choose(camera, toCamera, projection, replacement, run);
 
-    SetFrameValues(camera, toCamera, projection, effects > 0);
+    SetFrameValues(toCamera, projection, effects > 0);
     Device::SetInverted(m_areFacesInverted);
     Device::SetAlphaKept(effects > 0);
     Device::SetInstances(run.instances);
@@ -183,10 +199,10 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
     Device::Return(before);
 }
 
-void Graphics::Choose(Camera& camera, const Mat4& toClip, const Shader* replacement, Run& run) {
+void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement, Run& run) {
     static const Mat4 k_inWorld(1);
-    const Frustum frustum(toClip);
-    const Vec3 eye = camera.GetObject().Position(), forward = camera.GetObject().Forward();
+    const Frustum frustum(projection * toCamera);
+    const Vec4 ahead(-toCamera[0].z, -toCamera[1].z, -toCamera[2].z, -toCamera[3].z);  // gives the distance in front
     run.solid.clear();
     run.clear.clear();
     for (Renderer* renderer : m_renderers) {
@@ -199,7 +215,7 @@ void Graphics::Choose(Camera& camera, const Mat4& toClip, const Shader* replacem
         const Material& material = *renderer->m_material;  // only now: a text changes it with its letters
         renderer->m_lastSeen = m_frame;
 
-        const float distance = std::max(glm::dot(bounds.centre - eye, forward) + renderer->SortingBias(), 0.0f);
+        const float distance = std::max(glm::dot(ahead, Vec4(bounds.centre, 1)) + renderer->SortingBias(), 0.0f);
         const auto queue = static_cast<uint64_t>(std::clamp(material.Queue(), 0, 4095));
         const Mat4* toWorld = renderer->IsInWorldSpace() ? &k_inWorld : &renderer->GetObject().ToWorld();
         if (queue <= k_skyQueue) {
@@ -249,14 +265,15 @@ void Graphics::DrawSky() {
     if (shader && Device::Use(*shader, shader->PassNumber(0), m_sky.get())) Device::DrawScreen();
 }
 
-void Graphics::SetFrameValues(const Camera& camera, const Mat4& toCamera, const Mat4& projection, bool hasEffects) {
+void Graphics::SetFrameValues(const Mat4& toCamera, const Mat4& projection, bool hasEffects) {
     static const Air k_clearDay;
     static const Name k_blurStart("_BlurStart"), k_blurEnd("_BlurEnd");
     const Air& air = m_airs.empty() ? k_clearDay : *m_airs.back();
     FrameValues values{};
     values.toClip = projection * toCamera;
     values.toCamera = toCamera;
-    values.eye = Vec4(camera.GetObject().Position(), static_cast<float>(std::fmod(m_world.Time().game, 3600.0)));
+    // Not the object's place: a mirrored view looks from below.
+    values.eye = Vec4(Vec3(glm::inverse(toCamera)[3]), static_cast<float>(std::fmod(m_world.Time().game, 3600.0)));
     values.above = ToLinear(air.m_above);
     values.below = ToLinear(air.m_below);
     values.sky = ToLinear(air.m_sky);

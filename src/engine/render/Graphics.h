@@ -36,6 +36,8 @@ public:
     void Remove(Overlay& overlay);
 
     void DrawFrame();  // what the frame's drawing phase runs
+    // The picture of this moment, drawn anew at so many times the screen's size. Null without a window.
+    std::shared_ptr<Texture> Capture(int size = 1);
 
     // Counts of the last frame, for the debug panel and for measuring.
     struct Counts {
@@ -64,10 +66,10 @@ private:
     };
 
     void Draw(Camera& camera, Shader* replacement);
-    void Choose(Camera& camera, const Mat4& toClip, const Shader* replacement, Run& run);
+    void Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement, Run& run);
     void DrawItems(const std::vector<Item>& items, size_t firstInstance, Shader* replacement);
     void DrawSky();
-    void SetFrameValues(const Camera& camera, const Mat4& toCamera, const Mat4& projection, bool hasEffects);
+    void SetFrameValues(const Mat4& toCamera, const Mat4& projection, bool hasEffects);
     const std::vector<Camera*>& SortedCameras();
 
     World& m_world;
@@ -81,6 +83,7 @@ private:
 
     std::vector<std::unique_ptr<Run>> m_runs;  // by nesting depth
     size_t m_depth = 0;
+    bool m_isCapturing = false;
     Pen m_pen;
     Counts m_counts, m_lastFrame;
     int64_t m_frame = 0;

@@ -44,6 +44,11 @@ void Renderer::OnDisable() {
     all.pop_back();
 }
 
+void MeshRenderer::OnEnable() {
+    if (!m_material) m_material = LoadResource<Material>("Palette");
+    Renderer::OnEnable();
+}
+
 Bounds MeshRenderer::WorldBounds() const {
     return m_mesh ? m_mesh->GetBounds().Moved(GetObject().ToWorld()) : Bounds{GetObject().Position(), Vec3(0)};
 }

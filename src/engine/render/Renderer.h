@@ -46,6 +46,7 @@ public:
     const std::shared_ptr<Mesh>& SharedMesh() const { return m_mesh; }
     void SetMesh(std::shared_ptr<Mesh> mesh) { m_mesh = std::move(mesh); }
     Bounds WorldBounds() const override;
+    void OnEnable() override;  // without a material it takes the one that models have
 
     FIELDS_AFTER(Renderer, m_mesh)
 
