@@ -7,7 +7,6 @@
 #include <new>
 
 #include "../tests/engine/render/Beach.h"
-#include "engine/render/Device.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Window.h"
 
@@ -27,19 +26,21 @@ static void RaceFrame(benchmark::State& state) {
     World world;
     Beach beach(world);
     float x = 0;
+    int64_t allocations = 0;
     const auto frame = [&] {
+        const int64_t before = g_allocations;
         beach.LookAt(x);
-        x = x > 20 ? 0 : x + 0.2f;
+        x = x > 5 ? 0 : x + 0.1f;  // the truck stays in the picture
         world.Frame(1 / 60.0);
-        Device::Finish();  // or the picture would still be in the making
+        Gfx::Finish();  // or the picture would still be in the making
+        allocations += g_allocations - before;
     };
     for (int i = 0; i < 120; ++i) frame();
-
-    const int64_t before = g_allocations;
+    allocations = 0;
     for (auto _ : state) frame();
     const auto& counts = world.Service<Graphics>().LastFrame();
     state.counters["draws"] = counts.draws;
     state.counters["triangles"] = counts.triangles;
-    state.counters["allocations"] = static_cast<double>(g_allocations - before) / static_cast<double>(state.iterations());
+    state.counters["allocations"] = static_cast<double>(allocations) / static_cast<double>(state.iterations());
 }
 BENCHMARK(RaceFrame)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();

@@ -8,7 +8,7 @@
 #include <new>
 
 #include "engine/input/Input.h"
-#include "engine/render/Device.h"
+#include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
@@ -58,7 +58,7 @@ static void RaceInterface(benchmark::State& state) {
         distance.SetText(text);
         fuel.SetFillAmount(1 - static_cast<float>(number) / 6000);
         world.Frame(1 / 60.0);
-        if (isDrawn) Device::Finish();  // or the picture would still be in the making
+        if (isDrawn) Gfx::Finish();  // or the picture would still be in the making
     };
     for (int i = 0; i < 120; ++i) frame();
     const int64_t before = g_allocations;
@@ -75,7 +75,7 @@ static void LoadAndFirstPicture(benchmark::State& state) {
         const auto screen = ParseTemplate(k_screen, "race");
         Clone(*screen);
         world.Frame(0);
-        Device::Finish();
+        Gfx::Finish();
     }
 }
 BENCHMARK(LoadAndFirstPicture)->Unit(benchmark::kMillisecond)->UseRealTime();

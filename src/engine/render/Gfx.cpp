@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/render/Device.h"
+#include "engine/render/inside/Device.h"
 #include "engine/render/Material.h"
 
 namespace {
@@ -87,6 +87,10 @@ void Gfx::Clear(Texture* target, const Colour& colour) {
     Device::SetTarget(target);
     Device::Clear(&colour, true);
     Device::Return(before);
+}
+
+void Gfx::Finish() {
+    if (Device::IsReady()) Device::Finish();
 }
 
 int Gfx::ScreenWidth() { return g_width; }

@@ -25,6 +25,7 @@ public:
     // Null `to`: the target of the camera that is being drawn, else the screen.
     static void Blit(const Texture& from, Texture* to, const Material* material = nullptr, int pass = 0);
     static void Clear(Texture* target, const Colour& colour);
+    static void Finish();  // waits until everything asked for is drawn; for measuring
 
     // The picture's size in pixels. It is fixed while the game runs, and scaled to the window.
     static int ScreenWidth();

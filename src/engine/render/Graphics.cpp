@@ -10,7 +10,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Device.h"
+#include "engine/render/inside/Device.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"

@@ -6,7 +6,7 @@
 #include <atomic>
 #include <stdexcept>
 
-#include "engine/render/Device.h"
+#include "engine/render/inside/Device.h"
 
 Bounds Bounds::Joined(const Bounds& other) const {
     return Between(glm::min(Min(), other.Min()), glm::max(Max(), other.Max()));

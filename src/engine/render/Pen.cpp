@@ -1,6 +1,6 @@
 #include "engine/render/Pen.h"
 
-#include "engine/render/Device.h"
+#include "engine/render/inside/Device.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Material.h"
 #include "engine/render/Shader.h"

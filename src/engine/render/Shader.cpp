@@ -8,7 +8,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Types.h"
-#include "engine/render/Device.h"
+#include "engine/render/inside/Device.h"
 #include "engine/scene/Resources.h"
 
 namespace {

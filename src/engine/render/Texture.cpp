@@ -8,7 +8,7 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "engine/render/Device.h"
+#include "engine/render/inside/Device.h"
 
 Colour32 ToColour32(const Colour& colour) {
     const auto byte = [](float part) { return static_cast<uint8_t>(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };

@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <stdexcept>
 
-#include "engine/render/Device.h"
+#include "engine/render/inside/Device.h"
 #include "engine/render/Gfx.h"
 
 namespace {

@@ -35,6 +35,8 @@ public:
         BuildSea();
         m_truck = &Place("MicroTruckModel", {1.3f, 0, k_lane});
         Stand(*m_truck, 1.3f, 0.22f, 10);
+        m_truck->FindChild("Shell")->Find<MeshRenderer>()->SetSharedMaterial(LoadResource<Material>("MicroShellMat"));
+        Globals::Set("_ShellReflectionCubemap", LoadResource<Texture>("TropicalMirror"));
         Object& ghost = Place("MicroTruckModel", {-2.9f, 0, k_farLane});
         Stand(ghost, -2.9f, 0.35f, 7);
         auto skin = std::make_shared<Material>("Ghost");

@@ -4,6 +4,7 @@
 RenderType = Opaque   Queue = 2000   Vertex = Paint
 
 --- pass 0
+#define MIRROR _ShellReflectionCubemap
 #include "Toy"
 uniform vec4 _Color;
 uniform sampler2D _MainTex;

@@ -1,4 +1,4 @@
-#include "engine/render/Device.h"
+#include "engine/render/inside/Device.h"
 
 #include <GLES3/gl3.h>
 

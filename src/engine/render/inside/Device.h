@@ -1,7 +1,6 @@
 #pragma once
 
-// Inside this folder only: what the drawing context holds right now, and the
-// few calls that change it. No GL types, so that headers stay light.
+// What the drawing context holds right now, and the few calls that change it.
 
 #include <cstdint>
 #include <span>
