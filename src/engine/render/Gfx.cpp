@@ -126,5 +126,7 @@ void Gfx::SetSamples(int samples) {
     g_samples = samples;
 }
 
+int Gfx::Samples() { return g_samples; }
+
 int Gfx::QualityLevel() { return g_quality; }
 void Gfx::SetQualityLevel(int level) { g_quality = std::clamp(level, 0, 2); }

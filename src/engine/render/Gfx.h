@@ -35,6 +35,7 @@ public:
     // Samples a pixel of the screen, 1 to 4: smooth edges. A window starts with 4 on a
     // graphics card and with 1 without one, where each sample costs as much as a pixel.
     static void SetSamples(int samples);
+    static int Samples();
 
     struct Card {
         std::string name, maker, api;  // "llvmpipe (…)" where there is no card

@@ -50,7 +50,7 @@ void Pen::SetView(const std::optional<Mat4>& toClip) {
 
 void Pen::Flush() {
     static const Name k_view("_FlatView");
-    static const std::shared_ptr<Shader> flat = Shader::Find("Hidden/Flat");
+    static const std::shared_ptr<Shader> flat = Shader::Find("Hidden/Flat"), drawn = Shader::Find("Hidden/FlatTarget");
     if (!m_commands.empty() && flat) {
         const float width = static_cast<float>(Gfx::ScreenWidth()), height = static_cast<float>(Gfx::ScreenHeight());
         Mat4 pixels(1);
@@ -64,7 +64,9 @@ void Pen::Flush() {
             const bool isMask = command.use != Use::Draw;
             Globals::Set(k_view, command.view < 0 ? pixels : m_views[static_cast<size_t>(command.view)]);
             const Material* material = isMask ? nullptr : command.style.material;
-            Shader& shader = material ? *material->GetShader() : *flat;
+            // What cameras draw into a clear target is multiplied by its alpha already.
+            const bool isDrawn = !isMask && drawn && command.style.texture && command.style.texture->IsTarget();
+            Shader& shader = material ? *material->GetShader() : isDrawn ? *drawn : *flat;
             if (!Device::Use(shader, isMask ? 1 : 0, material, command.style.texture)) continue;
             Device::SetScissor(command.style.scissor ? &*command.style.scissor : nullptr);
             Device::SetStencil(command.use == Use::OpenMask     ? Device::Stencil::Raise

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "engine/render/Gfx.h"
 #include "engine/render/inside/Device.h"
 
 Colour32 ToColour32(const Colour& colour) {
@@ -142,6 +143,10 @@ bool Texture::SaveImage(const std::string& file) const {
     out.write(reinterpret_cast<const char*>(png.data()), static_cast<std::streamsize>(png.size()));
     out.close();
     return out.good();
+}
+
+void Texture::SmoothEdges() {
+    if (m_isTarget && !m_id) m_samples = Gfx::Samples();
 }
 
 void Texture::SetWrap(TextureWrap wrap) {

@@ -36,7 +36,7 @@ Place PictureIn(int width, int height) {
 }  // namespace
 
 void Window::Open(const WindowOptions& options) {
-    Close();
+    if (IsOpen()) throw std::logic_error("there is one window");
     if (!options.isVisible) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) Fail("No display can be opened");
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);

@@ -15,8 +15,8 @@ struct WindowOptions {
 // same and draws nothing, which is how long simulations are tested.
 class Window {
 public:
-    static void Open(const WindowOptions& options = {});  // throws std::runtime_error when there can be none
-    static void Close();
+    static void Open(const WindowOptions& options = {});  // once; throws std::runtime_error when there can be none
+    static void Close();  // at the end: textures and meshes don't outlive it
     static bool IsOpen();
     // Opens one offscreen if none is open yet; for tests and tools.
     static void OpenOffscreen(int width, int height);

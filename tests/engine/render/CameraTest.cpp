@@ -119,6 +119,43 @@ TEST(Camera, DrawsItsLayersIntoItsPartOfTheTarget) {
     EXPECT_LT(glm::distance(picture.At(0.75f, 0.5f), Vec3(0, 0, 255)), 6);
 }
 
+// What a camera drew into a clear texture lies over a screen without a rim: white on white shows nothing.
+TEST(Camera, APreviewBeforeAScreenHasCleanEdges) {
+    struct Page : Overlay {
+        const Texture* preview = nullptr;
+        int OverlayOrder() const override { return 0; }
+        void DrawOverlay(Pen& pen) override {
+            pen.Quad({0, 0}, {200, 200}, {255, 255, 255, 255});
+            pen.Quad({0, 0}, {200, 200}, {}, {.texture = preview});
+        }
+    } page;
+    World world;
+    Window::OpenOffscreen(200, 200);
+    Gfx::SetSamples(4);
+    Camera& camera = MakeCamera({0, 0, -3});
+    camera.m_clear = CameraClear::Colour;
+    camera.m_target = Gfx::Target(200, 200);
+    camera.m_target->SmoothEdges();
+    Object& square = Object::Create("Square");
+    square.SetAngles({0, 0, 20});
+    square.Add<MeshRenderer>([&](MeshRenderer& renderer) {
+        const auto mesh = std::make_shared<Mesh>(*MissingMesh());
+        mesh->m_colours.clear();
+        renderer.SetMesh(mesh);
+        renderer.SetSharedMaterial(std::make_shared<Material>("Sticker"));
+    });
+    page.preview = camera.m_target.get();
+    auto& graphics = world.Service<Graphics>();
+    graphics.Add(page);
+    const Picture picture = Picture::OfFrame(world, "preview");
+    graphics.Remove(page);
+    Gfx::SetSamples(1);
+    int darkest = 255;
+    for (int i = 0; i < 199; ++i) darkest = std::min(darkest, static_cast<int>(picture.Pixel(0, 0.4f, i).g));
+    EXPECT_GE(darkest, 250);
+    EXPECT_EQ(camera.m_target->ReadPixels()[100 * 200 + 100].a, 255) << "the square is there";
+}
+
 TEST(Batching, EqualThingsAreDrawnTogether) {
     World world;
     Window::OpenOffscreen(400, 200);
