@@ -1,0 +1,7 @@
+#pragma once
+
+#include "engine/base/Enum.h"
+
+// Names go into saves and resource names, numbers into ghosts.
+ENUM(VehicleType, Micro, Tank, Supercar, Monster, Buggy, QuadBike, Amphibian, Boat, Skidoo, OpenClassic,
+     NumVehicleTypes, None = 2147483647)
