@@ -33,5 +33,8 @@ public:
     static void Log(std::string_view /*event*/, const Parameters& = {}, const std::vector<std::string>& /*providers*/ = {}) {}
     static void LogUserUpdate(const Parameters&, const std::vector<std::string>& /*providers*/ = {}) {}
     static void LogCurrencyGiven(std::string_view /*currency*/, int /*amount*/, std::string_view /*rewardType*/,
-                                 std::string_view /*bonus*/) {}
+                                 float /*bonus*/) {}
+    static void LogCurrencySpent(std::string_view /*currency*/, int /*amount*/, std::string_view /*itemType*/,
+                                 std::string_view /*item*/, float /*discount*/) {}
+    static void LogCurrencyBalance(std::string_view /*currency*/, int /*balance*/) {}
 };

@@ -7,12 +7,18 @@
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
 
-// In-app purchases. Without a store there are no products.
+// In-app purchases. Without a store there are no products but those that the game adds itself.
 class VorlaStore : public VorlaSingleton<VorlaStore> {
 public:
     struct Product {
         std::string m_sProductIdentifier, m_sReferencePrice, m_sFormattedPrice, m_sGameItem;
-        int m_nQuantity = 0;
+        int m_nQuantity = 1;
+        bool m_bIsConsumable = false;
+    };
+    struct CurrencyAmount {
+        std::string m_sName;
+        int32_t m_nQuantity = 0;
+        FIELDS(m_sName, m_nQuantity)
     };
 
     Multicast<> StoreSetup, StoreSetupFailed;
@@ -22,6 +28,18 @@ public:
 
     static bool IsStoreSetup() { return false; }
     static void RequestProductList(bool /*force*/) {}
-    static const Product* GetProduct(std::string_view /*productId*/) { return nullptr; }
-    static std::map<std::string, Product> GetProductList() { return {}; }
+    bool AddProduct(const Product& product) {  // false when its id is there already
+        return m_products.emplace(product.m_sProductIdentifier, product).second;
+    }
+    static const Product* GetProduct(std::string_view productId) {
+        if (!Exists()) return nullptr;
+        const auto found = Get()->m_products.find(productId);
+        return found == Get()->m_products.end() ? nullptr : &found->second;
+    }
+    static std::map<std::string, Product, std::less<>> GetProductList() {
+        return Exists() ? Get()->m_products : std::map<std::string, Product, std::less<>>();
+    }
+
+private:
+    std::map<std::string, Product, std::less<>> m_products;
 };
