@@ -1,0 +1,178 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/scene/Component.h"
+#include "foundation/DelayableScheduler.h"
+#include "game/track/LevelSection.h"
+
+class CarCrushController;
+class CoinObject;
+class FuelObject;
+class LoopSection;
+class PropObject;
+class RaceRecorder;
+class StageInfo;
+class Truck;
+class TruckController;
+struct ReplayDescription;
+
+// The loaded stage: its track, the race on it, and the two trucks.
+//
+// The track runs along +x from 0. The player's lane lies at depth -3.9, the
+// ghost's at +3.9. Sections and pickups keep their addresses from the first
+// initialise task on, so others may point to them while the level lives.
+//
+// A stage is loaded with LoadStage (StageFile.h), then CreateInitializeTasks,
+// then CreateStartTasks. Track building is spread over folder build/.
+class Level : public Component {
+public:
+    MEMBER_ENUM(EnvironmentType, Tropical, TropicalNight, Snow, SnowNight, Canyon, CanyonNight, TropicalSunset,
+                SnowSunset)
+    MEMBER_ENUM(LevelType, Standard, Randomised)
+
+    static constexpr int m_coinPoolSize = 20, m_fuelPoolSize = 10;
+    static constexpr Vec3 m_playerOffset{0, 0, -3.9f};  // of the player's lane; the ghost's is the opposite
+
+    Level();
+    ~Level() override;
+
+    // --- What a stage file holds
+    std::vector<LevelSection> m_levelSections;  // in driving order
+    EnvironmentType m_environmentType = EnvironmentType::Tropical;
+    LevelType m_levelType = LevelType::Standard;
+    std::vector<std::string> m_levelsToAppend;  // stages whose tracks follow this one's
+    bool m_preBuildTrack = false;               // every obstacle at once instead of three of a kind
+    float m_backgroundHeightOffset = 0;
+    LevelSection::SurfaceType m_startlineSurfaceType = LevelSection::SurfaceType::Sand;
+    std::string m_coinType, m_fuelType;  // ends of template names
+
+    bool m_useLauncher = false;
+    float m_launcherForce = 20;
+    float m_startAngle = 0;  // of the launcher, degrees above +x
+
+    bool m_addNoise = false;  // ripples on the ground
+    float m_noiseFrequency = 0.2f, m_noiseAmplitude = 0.6f, m_noiseSeed = 0;
+
+    // Randomised stages; the two ranges of the start are those of a start chunk.
+    int m_selectedSet = 0, m_randomSeed = 0, m_minChunks = 3, m_maxChunks = 4;
+    Curve m_difficultyCurve = Curve::Straight(0, 0, 1, 5);
+    float m_fuelSpacing = 300;
+    Vec2 m_noiseFrequencyRange{0.05f, 0.3f}, m_noiseAmplitudeRange{0.2f, 2};
+    Vec2 m_startAngleRange{0, 0}, m_launcherForceRange{10, 20};
+
+    FIELDS_AFTER(Component, m_levelSections, m_environmentType, m_levelType, m_levelsToAppend, m_preBuildTrack,
+                 m_backgroundHeightOffset, m_startlineSurfaceType, m_coinType, m_fuelType, m_useLauncher,
+                 m_launcherForce, m_startAngle, m_addNoise, m_noiseFrequency, m_noiseAmplitude, m_noiseSeed,
+                 m_selectedSet, m_randomSeed, m_minChunks, m_maxChunks, m_difficultyCurve, m_fuelSpacing,
+                 m_noiseFrequencyRange, m_noiseAmplitudeRange, m_startAngleRange, m_launcherForceRange)
+
+    // --- Loading
+    DelayableScheduler::TaskQueue CreateInitializeTasks();
+    DelayableScheduler::TaskQueue CreateStartTasks();
+    bool IsInitiated() const { return m_initiated; }
+
+    // --- The race
+    void SetupRace();
+    void StartRace();  // the first press of a pedal
+    void FinishRace();
+    void Reset(bool resetToLastRespawnLocation);
+    void RespawnStart();  // the first press after a respawn
+    void QuitRace();  // to the choice of trucks; Component::OnQuit is the end of the program
+    void MovePlayer(int moveDelta);  // by sections; the run no longer counts
+
+    bool HasRaceStarted() const { return m_raceTime >= 0; }
+    bool PlayerHasFinished() const;
+    bool OpponentHasFinished() const;
+    bool PlayerIsDead() const;
+    bool OpponentIsDead() const;
+    float PlayerTimeOfDeath() const;  // infinity without a truck
+    float RaceTime() const;           // seconds, cut to hundredths
+    bool CanRespawn() const { return m_furthestCheckpointPassed != nullptr; }
+    int NumRespawns() const { return m_numRespawns; }
+    int NumBoostsUsed() const { return m_numBoosts; }
+    void SetNumBoostsUsed(int boosts) { m_numBoosts = boosts; }
+    bool IsWaitingForRespawnStart() const { return m_isWaitingForRespawnStart; }
+    int NormalCurrencyCollected() const { return m_normalCurrencyCollected; }
+    void SetNormalCurrencyCollected(int amount) { m_normalCurrencyCollected = amount; }
+    int PremiumCurrencyCollected() const { return m_premiumCurrencyCollected; }
+    void SetPremiumCurrencyCollected(int amount) { m_premiumCurrencyCollected = amount; }
+    void SetMaxVelocityExceeded(bool isExceeded) { m_maxVelocityExceeded = isExceeded; }
+    bool IsInRace() const { return m_isInRace; }  // the race screen is shown
+    void SetIsInRace(bool isInRace) { m_isInRace = isInRace; }
+
+    // --- Trucks, ghosts and the stage's record
+    TruckController* PlayerTruckController() const { return m_truckController.Get(); }
+    Truck* OpponentTruck() const { return m_opponentTruck.Get(); }
+    TruckController* OpponentTruckController() const;
+    RaceRecorder* PlayerRaceRecorder() const { return m_playerRaceRecorder.Get(); }
+    RaceRecorder* OpponentRaceRecorder() const { return m_opponentRaceRecorder.Get(); }
+    const std::shared_ptr<ReplayDescription>& OpponentReplayDesc() const { return m_opponentReplayDesc; }
+    class StageInfo* StageInfo() const { return m_stageInfo; }
+    void SetStageInfo(class StageInfo* stage) { m_stageInfo = stage; }
+
+    // --- Questions about the track
+    float GetLevelDistance() const;  // metres to the finish
+    // The section that x belongs to, until it is three quarters through; with a
+    // filter the place in that list.
+    int GetCurrentSection(float x) const;
+    int GetCurrentSection(float x, const std::vector<int>& filter) const;
+    LevelSection::SurfaceType GetSurfaceTypeFromPosition(float x, float& distanceToEdge) const;
+    bool IsPointInWater(float x, float y) const;
+    const Curve& HillCurveCombined() const { return m_hillCurveCombined; }  // the ground over world x
+    float LowestPointInLevel() const { return m_lowestPointInLevel; }
+    const LevelSection::Prop* GetPropFromID(int levelSectionID, int propID) const;
+    int GetPropID(int levelSectionID, int arrayIndex);
+    float GetCoinsTotal() const;
+
+    // --- The trucks' own measures reach the track: Truck::UpdatePerTruckValues calls all of them
+    void UpdatePerTruckPropValues();
+    void UpdatePerTruckDrawbridgeValues();
+    void UpdatePerTruckCrumbleValues();
+    void UpdatePerTruckBoosterValues();
+    void UpdatePerTruckSeeSawSmashValues();
+    void UpdatePerTruckDoorDropValues();
+    void UpdatePerTruckCatapultValues();
+    void UpdatePerTruckBuoyancyValues();
+    void UpdateLauncherForceScale();
+    void UpdateHillPhysics();
+    void SetupCoinsForPlayerTruck();
+
+    float m_playerPosition = 0, m_opponentPosition = 0;  // x, as of the last frame
+    std::vector<Ref<CoinObject>> m_coins;
+    std::vector<Ref<FuelObject>> m_fuel;
+    std::vector<Ref<PropObject>> m_props;  // of both lanes
+    bool m_preBuildTrackOn = false;        // m_preBuildTrack as it was when the track was built
+
+    void OnWake() override;
+    void OnFrame() override;
+    void OnStep() override;
+    void OnDestroy() override;
+
+private:
+    bool m_initiated = false;
+    float m_raceTime = -1;  // s
+    int m_numRespawns = 0, m_numBoosts = 0;
+    bool m_playerWasDebugMoved = false, m_maxVelocityExceeded = false, m_isWaitingForRespawnStart = false;
+    bool m_isInRace = false;
+    int m_normalCurrencyCollected = 0, m_premiumCurrencyCollected = 0;
+    const LevelSection* m_furthestCheckpointPassed = nullptr;
+
+    Ref<TruckController> m_truckController;
+    Ref<Truck> m_opponentTruck;
+    Ref<RaceRecorder> m_playerRaceRecorder, m_opponentRaceRecorder;
+    std::shared_ptr<ReplayDescription> m_opponentReplayDesc;
+    class StageInfo* m_stageInfo = nullptr;
+
+    // Pickups and props, made anew with each track (props/LevelLoot.cpp).
+    void LoadCoins();
+    void LoadFuel();
+    void LoadProps();
+
+    Curve m_hillCurveCombined;
+    float m_lowestPointInLevel = -10000;
+};
