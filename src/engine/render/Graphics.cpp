@@ -57,7 +57,7 @@ Graphics::~Graphics() = default;
 Graphics& Graphics::Current() { return World::Current().Service<Graphics>(); }
 
 int Graphics::OnPreRender(std::function<void(Camera&)> call) {
-    m_preRender.emplace_back(m_nextToken, std::move(call));
+    m_preRender.emplace_back(m_nextToken, std::make_shared<std::function<void(Camera&)>>(std::move(call)));
     return m_nextToken++;
 }
 
@@ -167,8 +167,8 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
     // a mirror's camera would turn them away again.
     if (!replacement && !m_preRender.empty()) {
         for (size_t i = 0; i < m_preRender.size(); ++i) {
-            const auto call = m_preRender[i].second;
-            Guarded("Before a camera draws", &camera, [&] { call(camera); });
+            const auto call = m_preRender[i].second;  // it may remove itself
+            Guarded("Before a camera draws", &camera, [&] { (*call)(camera); });
         }
         aim();
     }
@@ -190,7 +190,9 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
         const bool isLast = --effects == 0;
         std::shared_ptr<Texture> next = isLast ? nullptr : Gfx::Temp(target->Width(), target->Height(), TextureFormat::RGBA8, 24);
         Texture* to = isLast ? target : next.get();
-        if (!hooks.OnEffect(*raw, to)) Gfx::Blit(*raw, to);
+        bool isDone = false;
+        Guarded("An image effect", &camera, [&] { isDone = hooks.OnEffect(*raw, to); });
+        if (!isDone) Gfx::Blit(*raw, to);
         Gfx::Release(raw);
         raw = next;
     });

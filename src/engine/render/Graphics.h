@@ -78,7 +78,7 @@ private:
     std::vector<Light*> m_lights;
     std::vector<Air*> m_airs;
     std::vector<Overlay*> m_overlays;
-    std::vector<std::pair<int, std::function<void(Camera&)>>> m_preRender;
+    std::vector<std::pair<int, std::shared_ptr<std::function<void(Camera&)>>>> m_preRender;
     int m_nextToken = 1;
 
     std::vector<std::unique_ptr<Run>> m_runs;  // by nesting depth

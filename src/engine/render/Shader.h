@@ -20,12 +20,14 @@ struct Program;
 //   Blend = None   Cull = Back   DepthWrite = On   DepthTest = On   ColourWrite = On
 //   Vertex = Scene                 (shaders/Scene.vert; Screen for full-screen copies, Flat for the interface)
 //   --- pass 0
-//   #include "Light"               (shaders/Light.glsl)
+//   #include "Toy"                 (shaders/Toy.glsl, with all that lights a model)
 //   void main() { … }
 //
-// Things in the world are drawn with all passes in order, each for all things
-// of one material before the next. A pass may override the settings: `--- pass 1 Blend=Add`, or answer for one
-// kind of scene shader only: `--- pass 0 RenderType=Opaque`.
+// A section `--- vertex` before the passes replaces the vertex file. Things in
+// the world are drawn with all passes in order, each for all things of one
+// material before the next. A pass may override the settings: `--- pass 1
+// Blend=Add`, or answer for one kind of scene shader only: `--- pass 0
+// RenderType=Opaque`.
 class Shader {
 public:
     static std::shared_ptr<Shader> Find(std::string_view name);  // null, with a logged error, when there is none

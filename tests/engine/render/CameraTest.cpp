@@ -110,10 +110,9 @@ TEST(Camera, DrawsItsLayersIntoItsPartOfTheTarget) {
         });
         Camera& camera = MakeCamera({0, 0, -1.2f});
         camera.m_layers = {LayerBit(layer)};
-        camera.m_clear = CameraClear::None;
+        camera.m_clear = CameraClear::Colour;  // its own part, or the second would wipe out the first
         camera.m_viewport = {layer == 3 ? 0.0f : 0.5f, 0, 0.5f, 1};
     }
-    Gfx::Clear(nullptr, {0, 0, 0, 1});
     const Picture picture = Picture::OfFrame(world, "layers");
     EXPECT_LT(glm::distance(picture.At(0.25f, 0.5f), Vec3(0, 255, 0)), 6);
     EXPECT_LT(glm::distance(picture.At(0.75f, 0.5f), Vec3(0, 0, 255)), 6);

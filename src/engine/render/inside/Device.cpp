@@ -316,7 +316,12 @@ void Device::Clear(const Colour* colour, bool hasDepth) {
         g_state.depthWrite = 1;
         bits |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
     }
+    // A camera that fills a part of its target clears that part only.
+    const bool isPart = g_place.target && (g_place.width != g_place.target->m_width || g_place.height != g_place.target->m_height);
+    Enable(GL_SCISSOR_TEST, isPart);
+    if (isPart) glScissor(g_place.x, g_place.y, g_place.width, g_place.height);
     glClear(bits);
+    Enable(GL_SCISSOR_TEST, false);
 }
 
 std::vector<Colour32> Device::Read(const Texture& texture, int mipLevel) {
