@@ -1,0 +1,125 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "engine/base/DateTime.h"
+#include "foundation/VorlaSingleton.h"
+#include "game/shell/Player.h"
+#include "platform/ads/VorlaAds.h"
+#include "platform/prefs/Prefs.h"
+#include "platform/social/VorlaSocial.h"
+
+// Counts what the player does and reports it. The counts outlive the run, in
+// "stats.dat"; money spent also stands in the ledger "ledger.dat", one line a
+// purchase, the newest first. Other managers read the counts to pace adverts
+// and offers.
+class AnalyticsCollector : public VorlaSingleton<AnalyticsCollector> {
+public:
+    using Payload = std::map<std::string, std::string>;
+
+    // --- Statistics
+    static int32_t GetIntStat(const std::string& key, int32_t def = 0);
+    static float GetFloatStat(const std::string& key, float def = 0);
+    static std::string GetStringStat(const std::string& key, const std::string& def = {});
+    static void SetIntStat(const std::string& key, int32_t value, bool bSave);
+    static void SetFloatStat(const std::string& key, float value, bool bSave);
+    static void SetStringStat(const std::string& key, const std::string& value, bool bSave);
+    static void IncrementIntStat(const std::string& key, int32_t increment, bool bSave);
+    static void IncrementFloatStat(const std::string& key, float increment, bool bSave);
+    static void AppendStringStat(const std::string& key, const std::string& text, bool bSave);
+    // By how much the statistic changes goes into the payload.
+    static Payload& AddChangeInIntStat(Payload& payload, const std::string& key, int32_t newValue);
+    static Payload& AddChangeInFloatStat(Payload& payload, const std::string& key, float newValue);
+    static void ClearStats();
+
+    static int NumSessions() { return GetIntStat("NumSessions"); }
+    static int NumStoreViews() { return GetIntStat("NumStoreViews"); }
+    static int NumOfferViews() { return GetIntStat("NumOfferViews"); }
+    static int NumOfferPurchases() { return GetIntStat("NumOfferPurchases"); }
+    static int NumPurchasesStarted() { return GetIntStat("NumPurchasesStarted"); }
+    static int NumPurchases() { return GetIntStat("NumPurchases"); }
+    static int RunsComplete() { return GetIntStat("RunsComplete"); }
+    static int RunsToday() { return GetIntStat("RunsToday"); }
+    static int NumInterstitialsSeen() { return GetIntStat("InterstitialsSeen"); }
+    static int NumW2ESeen() { return GetIntStat("W2ESeen"); }
+    static int NumHtwContinues() { return GetIntStat("NumHtwContinues"); }
+    static int NumHtwPrizes() { return GetIntStat("HtwTotalPrizes"); }
+    static int NumDaysActive() { return GetIntStat("DaysBooted"); }
+    static float CashSpent() { return GetFloatStat("CashSpentTotal"); }  // US dollars
+    static float TotalGameTime() { return GetFloatStat("GameTime"); }    // s
+    static float GetHtwTime() { return GetFloatStat("HtwTime"); }        // s
+    static int NumStagesUnlocked() { return GetIntStat("StagesUnlocked"); }
+    static int WorkshopCurrencyEarnt() { return GetIntStat("WorkshopCurrencyEarnt"); }
+    int RunsThisSession() const { return m_runsThisSession; }
+    float SecondsSinceLevelStart() const;
+    static float DaysSinceFirstBoot();
+    void SetBootTracking(bool isOn);  // reports every half second how long the start takes
+
+    // --- The ledger
+    struct LedgerSums {
+        int purchases = 0;              // of the last 7 days
+        float spend7 = 0, spend30 = 0;  // of the last 7 and 30 days
+    };
+    void AddPurchaseToLedger(float price);
+    LedgerSums SumLedgerPurchases() const;
+
+    // --- What the game reports
+    void RaceStarted();
+    void TrackFiveSeconds();  // once, when the race clock passes 5 s
+    void RaceFinished(Player::CauseOfDeath causeOfDeath);
+    struct Spend {
+        std::string purchaseType;  // Currency::PurchaseType by name
+        std::string item;
+        std::string coinCurrency;  // "MicroCoins"
+        int coins = 0, gems = 0, prestige = 0, workshop = 0, stamina = 0;
+        std::string upgradePart = "None";  // Truck::UpgradePart by name
+    };
+    void CurrencySpent(const Spend& spend);
+    void StageUnlock(int stageId, bool purchase);
+    struct UnlockedTruck {
+        std::string name;  // with the suffix of its prestige level
+        bool prestiged = false, purchased = false;
+        int premiumSpent = 0;
+        std::string purchaseLocation = "None";  // Truck::TruckPurchaseLocation by name
+        int numberPrestiges = 0, currencyCollected = 0;
+    };
+    void TruckUnlock(const UnlockedTruck& truck);
+    void GameLoaded(float bootTime);
+    void AgeGateComplete(const std::string& age);
+    void ControlsInverted(bool isInverted);
+    void GameExitedAbnormally();
+    void AcceptTermsOfService(int version, bool termsOfServiceURLClicked, bool privacyPolicyURLClicked, bool toSfirst,
+                              const std::string& termsOfServiceText);
+    void UserUpdateEvent();
+    // An event without parameters of its own: "Flow.GasTip".
+    void Report(const std::string& event, const Payload& more = {});
+
+    void OnWake() override;
+    void OnFrame() override;
+    void OnPause(bool isPaused) override;
+    void OnQuit() override;
+    void OnDestroy() override;
+
+private:
+    void OnPlatformInitialized();
+    void VideoWatched(const std::string& reward, int quantity);
+    void OnAdErrorOccured(VorlaAds::ShowAdResult result, const VorlaAds::ErrorDescription& error);
+    void OnRevenuePaid(const VorlaAds::RevenueInfo& revenue);
+    void OnSocialNetworkLogInSuccess(ESocialProvider provider);
+    void OnPurchaseStart(const std::string& productId);
+    void OnPurchaseComplete(const std::string& productId, bool isActualSale);
+    void OnCurrencyBalanceChanged(const std::string& currencyName, int newBalance, int change);
+
+    static constexpr PerRun<std::unique_ptr<Prefs>, AnalyticsCollector> m_stats{};
+    double m_lastFrameRealTime = 0;
+    int64_t m_trackStartFrameCount = 0;
+    DateTime m_trackStartTime;
+    float m_frameRateFirst5Seconds = 0;  // 0 until measured
+    bool m_bootTracking = false;
+    float m_bootTime = 0, m_bootEventTimer = 0;
+    int m_runsThisSession = 0, m_w2eAdsThisSession = 0;
+    int m_anzuImpressionsThisSession = 0, m_anzuPlackbackDoneThisSession = 0;
+    std::string m_ledgerPath;
+};
