@@ -57,4 +57,5 @@ public:
 private:
     bool GetMainCamera();
     Ref<Camera> m_mainCamera;
+    Ref<Object> m_mainCameraObject;  // outlives it
 };

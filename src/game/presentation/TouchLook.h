@@ -134,9 +134,9 @@ private:
     struct Views {
         View start, running, dead;
     };
+    static View Mix(const View& a, const View& b, float share);
     Views SelectedViews() const;
     View CurrentView() const;
-    View BlendedView() const;
 
     Vec3 OffsetsInWorld() const;
     Vec2 MiddleOfBodies() const;

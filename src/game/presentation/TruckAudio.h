@@ -8,6 +8,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioMixer.h"
 #include "engine/base/Curve.h"
+#include "engine/base/Random.h"
 #include "engine/scene/Component.h"
 
 class AudioSource;
@@ -24,17 +25,19 @@ struct TruckAudioCurve {
     bool m_loop = false;
     FIELDS(m_volume, m_pitch, m_length, m_scale, m_crossfadeTime, m_audioEvent, m_loop)
 
-    float GetVolume(float seconds) const { return m_volume.At(seconds / m_length) * m_scale; }
-    float GetPitch(float seconds) const { return m_pitch.At(seconds / m_length) * m_scale; }
+    float GetVolume(float seconds) const { return m_volume.At(PlaceAt(seconds)) * m_scale; }
+    float GetPitch(float seconds) const { return m_pitch.At(PlaceAt(seconds)) * m_scale; }
+    float PlaceAt(float seconds) const;  // on the curves; loops begin again
     float TotalCurveLength() const;
 };
 
 class TruckAudioCurvePlayer {
 public:
+    TruckAudioCurvePlayer();
     void Play(const TruckAudioCurve* curve);
     void CrossFade(const TruckAudioCurve& curve) { CrossFade(curve, curve.m_crossfadeTime); }
     void CrossFade(const TruckAudioCurve& curve, float seconds);
-    void PlayFromRandomPoint(const TruckAudioCurve& curve);
+    void PlayFromRandomPoint(const TruckAudioCurve& curve, Random& random);
     void PlayFromClosestVolume(const TruckAudioCurve& curve);
     void PlayFromClosestPitch(const TruckAudioCurve& curve);
     void Advance(float seconds);
@@ -133,8 +136,9 @@ private:
     void PlayGround(float seconds);
     void PlayFlames(float seconds);
     void Backfire();
-    static void PlayRandom(AudioSource* source, const Clips& clips, float volume = 1);
+    void PlayRandom(AudioSource* source, const Clips& clips, float volume = 1);
 
+    Random m_random{InstanceId()};  // of its own: what is heard never changes what happens in the race
     TruckAudioCurvePlayer m_mainCurvePlayer;
     std::vector<TruckAudioCurvePlayer> m_inUseFxPlayers;  // at most k_fxPlayers
     float m_volume = 0, m_pitch = 0;                      // the sum of all curves

@@ -109,7 +109,9 @@ private:
     void SetMusicVolume(const Value& parameter);
     void PlayAmbient(const Value& parameter);
     void StopAmbient();
-    void SaveVolumes() const;
+    void FadeMusicOut(std::shared_ptr<AudioClip> next);
+    void SetMixerVolume(const char* name, float decibels);  // and remembers both volumes
+    static AudioResource* FindResource(const Table& table, const std::string& id, const std::string& warning);
 
     Table m_musicDict, m_ambientDict, m_soundDict;
     float m_sfxVolume = 1, m_musicVolume = 1;

@@ -1,0 +1,138 @@
+#include "game/presentation/ProjectedShadow.h"
+
+#include "engine/render/Camera.h"
+#include "engine/render/Gfx.h"
+#include "engine/render/Light.h"
+#include "engine/render/Material.h"
+#include "engine/render/Shader.h"
+#include "engine/scene/World.h"
+#include "game/shell/Game.h"
+
+COMPONENT(ProjectedShadow)
+
+namespace {
+void SetKeywords(bool isUsed) {
+    Globals::SetKeyword("USING_PROJECTED_SHADOW", isUsed);
+    Globals::SetKeyword("NO_PROJECTED_SHADOW", !isUsed);
+}
+}  // namespace
+
+void ProjectedShadow::OnWake() {
+    if (!Game::Exists()) return;
+    if (Game::ProjectedShadow())
+        SetEnabled(false);
+    else
+        Game::SetProjectedShadow(this);
+}
+
+int ProjectedShadow::TextureSize() const {
+    switch (Gfx::QualityLevel()) {
+        case 2: return 2048;
+        case 1: return 1024;
+        case 0: return 512;
+        default: return 256 << static_cast<int>(m_fshadowResolution);
+    }
+}
+
+void ProjectedShadow::OnEnable() {
+    m_shadowShader = Shader::Find("Hidden/ProjectedShadowTextureReplacement");
+    if (!Gfx::Supports(TextureFormat::RGBA8) || !m_shadowShader || !m_shadowShader->IsSupported()) {
+        SetEnabled(false);
+        return;
+    }
+    if (!m_renderTexture) m_renderTexture = Gfx::Target(TextureSize(), TextureSize(), TextureFormat::RGBA8, 16);
+    m_thisLight = Find<class Light>();
+    SetKeywords(true);
+}
+
+void ProjectedShadow::OnDisable() {
+    if (!m_renderTexture) return;  // it never began
+    if (m_shadowCamera) DestroyNow(&m_shadowCamera->GetObject());
+    SetKeywords(false);
+    m_renderTexture.reset();
+}
+
+void ProjectedShadow::OnQualityLevelChanged(int) {
+    SetEnabled(false);
+    SetEnabled(true);
+}
+
+void ProjectedShadow::RenderOnce(bool usePosition, const Colour& lightColour, float intensity, Vec3 rotation,
+                                 float size, Vec3 position) {
+    m_renderOnce = Once{{lightColour, intensity, rotation}, size, usePosition, position};
+}
+
+// --- Each frame
+
+void ProjectedShadow::OnLateFrame() {
+    if (!m_renderTexture) return;
+    if (!m_shadowCamera) CreateCamera();
+    if (!m_render && !m_renderOnce) return;
+
+    if (m_savedLight) {
+        SetLight(*m_savedLight);
+        m_shadowCamera->m_orthographicSize = m_fShadowSize;
+        m_savedLight.reset();
+    }
+    if (m_renderOnce) {
+        if (m_thisLight) m_savedLight = {m_thisLight->m_colour, m_thisLight->m_intensity, GetObject().Angles()};
+        SetLight(m_renderOnce->light);
+        m_shadowCamera->m_orthographicSize = m_renderOnce->size;
+    }
+    PositionCamera();
+    m_renderOnce.reset();
+    m_shadowCamera->RenderReplaced(m_shadowShader);
+    Publish();
+}
+
+void ProjectedShadow::SetLight(const LightValues& values) {
+    if (!m_thisLight) return;
+    m_thisLight->m_colour = values.colour;
+    m_thisLight->m_intensity = values.intensity;
+    GetObject().SetAngles(values.rotation);
+}
+
+void ProjectedShadow::CreateCamera() {
+    Object& object = Object::Create("ProjectedShadowCamera");
+    m_shadowCamera = &object.AddDisabled<Camera>();  // draws only when asked
+    Camera& camera = *m_shadowCamera;
+    camera.m_isOrthographic = true;
+    camera.m_orthographicSize = m_fShadowSize;
+    camera.m_aspect = 1;
+    camera.m_near = 1;
+    camera.m_far = 100;
+    camera.m_clear = CameraClear::Colour;
+    camera.m_background = {1, 1, 1, 1};
+    camera.m_target = m_renderTexture;
+    camera.m_layers = m_layerMask;
+    camera.m_depth = -2;
+}
+
+void ProjectedShadow::PositionCamera() {
+    Object& object = m_shadowCamera->GetObject();
+    if (m_lockRotation)
+        object.SetAngles(m_lockedRotation);
+    else
+        object.SetRotation(GetObject().Rotation());
+
+    if (!m_mainCamera) m_mainCamera = Camera::Main();
+    if (!m_mainCamera) return;
+    const Object& eye = m_mainCamera->GetObject();
+    Vec3 centre = eye.Position() + eye.Forward() * m_fShadowFocusDistance;
+    if (m_bLockX) centre.x = m_vLockValues.x;
+    if (m_bLockY) centre.y = m_vLockValues.y;
+    if (m_bLockZ) centre.z = m_vLockValues.z;
+    if (m_renderOnce && m_renderOnce->usesPosition) centre = m_renderOnce->position;
+    object.SetPosition(centre - object.Forward() * (m_shadowCamera->m_far / 2));
+}
+
+void ProjectedShadow::Publish() const {
+    static const Name k_texture("_ProjectedShadowTexture"), k_toCamera("_World2ProjectedShadowCamera"),
+        k_size("_ProjectedShadowOrthographicSize"), k_strength("_ProjectedShadowStrength"),
+        k_colour("_ProjectedShadowColour");
+    Globals::Set(k_texture, m_renderTexture);
+    Globals::Set(k_toCamera, m_shadowCamera->ToCamera());
+    Globals::Set(k_size, 1 / m_shadowCamera->m_orthographicSize);
+    if (m_thisLight) Globals::Set(k_strength, 0.0f);  // 0 is full shadow
+    Globals::Set(k_colour, Vec4(1));
+}
