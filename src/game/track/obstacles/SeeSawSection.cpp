@@ -1,0 +1,6 @@
+#include "game/track/obstacles/SeeSawSection.h"
+
+#include "game/track/obstacles/PowerPulleySection.h"
+
+COMPONENT(SeeSawSection)
+COMPONENT(PowerPulleySection)
