@@ -83,10 +83,10 @@ XmlElement ParseXml(std::string_view text, const std::string& file) {
     return element;
 }
 
-std::string FormatXml(const XmlElement& root) {
+std::string FormatXml(const XmlElement& root, XmlLayout layout) {
     pugi::xml_document document;
     Write(root, document);
     std::ostringstream text;
-    document.save(text, "  ");
+    document.save(text, "  ", layout == XmlLayout::OneLine ? pugi::format_raw : pugi::format_default);
     return text.str();
 }

@@ -22,4 +22,5 @@ struct XmlElement {
 
 // The root element. Throws ContentError; `file` is only for its message.
 XmlElement ParseXml(std::string_view text, const std::string& file = {});
-std::string FormatXml(const XmlElement& root);  // indented, with a declaration
+enum class XmlLayout { Indented, OneLine };
+std::string FormatXml(const XmlElement& root, XmlLayout layout = XmlLayout::Indented);  // with a declaration

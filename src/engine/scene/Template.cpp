@@ -51,6 +51,14 @@ public:
         return (m_roots[file] = std::move(root)).get();
     }
 
+    std::vector<Object*> All() const {
+        std::vector<Object*> all;
+        for (const auto& [file, root] : m_roots) {
+            if (root) all.push_back(root.get());
+        }
+        return all;
+    }
+
 private:
     std::map<std::string, std::unique_ptr<Object>> m_roots;  // none where the file is broken
     std::set<std::string> m_loading;
@@ -59,6 +67,8 @@ private:
 }  // namespace
 
 Object* FindTemplate(std::string_view name) { return World::Current().Service<TemplateStore>().Find(name); }
+
+std::vector<Object*> LoadedTemplates() { return World::Current().Service<TemplateStore>().All(); }
 
 std::unique_ptr<Object> ParseTemplate(std::string_view xml, const std::string& file) {
     const XmlElement element = ParseXml(xml, file);

@@ -35,6 +35,8 @@ T* FindTemplate(std::string_view name) {  // the component on its root
     return root ? root->Find<T>() : nullptr;
 }
 
+std::vector<Object*> LoadedTemplates();  // the roots of all that were asked for so far
+
 // A template from a text; throws ContentError.
 std::unique_ptr<Object> ParseTemplate(std::string_view xml, const std::string& file);
 

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "engine/base/Enum.h"
+#include "engine/base/Maths.h"
+#include "engine/base/Value.h"
+
+namespace RXW {
+
+// The status codes of the WebDriver wire protocol that the server gives.
+ENUM(EStatus, Success = 0, UnhandledError = 13)
+
+// {"status": "0", "value": …}
+struct JobResponse {
+    EStatus status = EStatus::Success;
+    Value value = "";
+    std::string ToText() const;
+};
+
+// One command. It runs on the main thread, once a frame until it answers.
+class JobRequest {
+public:
+    explicit JobRequest(Value data);  // the parameters; throws when there are none
+    virtual ~JobRequest() = default;
+
+    // False: not finished, asks for another pass. Throws what is wrong.
+    virtual bool Process(Value& answer) = 0;
+
+protected:
+    std::string Text(std::string_view key) const { return m_data[key].AsText(); }
+    float Number(std::string_view key) const { return m_data[key].AsFloat(); }
+    bool Flag(std::string_view key) const;
+    Vec2 Place() const { return {Number("x"), Number("y")}; }
+
+    Value m_data;
+};
+
+// A request on its way from the listener's thread to the main one and back.
+class Job {
+public:
+    MEMBER_ENUM(EState, IDLE, RUNNING, COMPLETE, ERROR)
+
+    explicit Job(std::unique_ptr<JobRequest> request) : m_request(std::move(request)) {}
+
+    void Process();                        // on the main thread
+    void Abandon(const std::string& why);  // instead of a pass that will never come
+    JobResponse Await();                   // on any other: waits until it is complete
+    EState State() const { return m_state; }
+    bool IsComplete() const { return m_state == EState::COMPLETE || m_state == EState::ERROR; }
+
+private:
+    void Finish(EState state, JobResponse response);
+
+    std::unique_ptr<JobRequest> m_request;
+    JobResponse m_response;
+    EState m_state = EState::IDLE;
+    std::mutex m_mutex;
+    std::condition_variable m_isFinished;
+};
+
+// By the path of a command, "FindElement". Null when there is no such command; throws on bad parameters.
+std::unique_ptr<JobRequest> MakeRequest(const std::string& command, Value data);
+
+}  // namespace RXW

@@ -1,0 +1,388 @@
+// The commands of the automation server. Events go to the element's own
+// handlers, as a test driver expects, and not to whatever lies on top of it.
+#include <map>
+
+#include "engine/base/Codes.h"
+#include "engine/input/Input.h"
+#include "engine/render/Gfx.h"
+#include "engine/scene/World.h"
+#include "engine/ui/EventSystem.h"
+#include "engine/ui/UIControls.h"
+#include "engine/ui/UIText.h"
+#include "tools/automation/Element.h"
+#include "tools/automation/Job.h"
+#include "tools/automation/Server.h"
+
+namespace RXW {
+
+namespace {
+
+// Held controls let go as soon as no finger is down at all. So a touch of the
+// server also holds a finger, off the screen, where it presses nothing itself.
+class Fingers {
+public:
+    explicit Fingers(World& world) : m_input(world.Service<Input>()) {}
+
+    int Down(const Object& object) {
+        Up(object);
+        return m_held[object.InstanceId()] = m_input.HoldTouch({-10000, -10000});
+    }
+    int On(const Object& object) const {
+        const auto held = m_held.find(object.InstanceId());
+        return held == m_held.end() ? PointerEvent::k_mouseLeft : held->second;
+    }
+    void Up(const Object& object) {
+        const auto held = m_held.find(object.InstanceId());
+        if (held == m_held.end()) return;
+        m_input.ReleaseTouch(held->second);
+        m_held.erase(held);
+    }
+
+private:
+    Input& m_input;
+    std::map<int32_t, int> m_held;  // by the object's id
+};
+
+Fingers& TheFingers() { return World::Current().Service<Fingers>(); }
+
+PointerEvent EventAt(Vec2 position, std::optional<Vec2> pressPosition, int finger = PointerEvent::k_mouseLeft) {
+    PointerEvent event = EventSystem::MakeEvent(position, finger);
+    event.pressPosition = pressPosition.value_or(Vec2(0));
+    return event;
+}
+
+Value ReferenceTo(const Element& element) { return ValueMap{{"ELEMENT", ConstructElementId(element)}}; }
+
+std::string Whole(float value) { return std::to_string(static_cast<int>(value)); }
+
+class ElementRequest : public JobRequest {
+public:
+    using JobRequest::JobRequest;
+
+protected:
+    Element& TheElement() const { return GetElementById(Text("elementId")); }
+    Object& TheObject() const { return ObjectOf(TheElement()); }
+};
+
+// --- Finding
+
+struct FindElementRequest : JobRequest {
+    using JobRequest::JobRequest;
+
+    bool Process(Value& answer) override {
+        if (Flag("multiple")) answer = FindSeveral();
+        else answer = ReferenceTo(FindOne());
+        return true;
+    }
+
+private:
+    Element& FindOne() const {
+        const std::string selector = Text("selector"), strategy = Text("strategy");
+        const std::string part = ObjectPart(selector), component = ComponentPart(selector);
+        Element* found = nullptr;
+        if (!part.empty()) {
+            if (strategy == "class name") {
+                RefuseComponentPart(selector);
+                found = FirstOfClass(part);
+            } else if (Object* object = FindObject(strategy, part)) {
+                found = FindOn(*object, component);
+            }
+        }
+        if (!found) throw std::runtime_error("Could not find <" + component + "> on <" + part + ">");
+        return *found;
+    }
+
+    static Object* FindObject(const std::string& strategy, const std::string& part) {
+        if (strategy == "id") return &ObjectOf(GetElementById(part));
+        if (strategy == "xpath") {
+            return World::Current().FindObject(part.starts_with('/') ? std::string_view(part).substr(1) : part);
+        }
+        const bool byName = strategy == "name";
+        if (!byName && strategy != "tag name") throw std::runtime_error("Find strategy type unsupported: " + strategy);
+        for (Object* object : AllObjects()) {
+            if ((byName ? object->Name() : object->Tag()) == part) return object;
+        }
+        throw std::runtime_error("There is no object with the " + strategy + " '" + part + "'");
+    }
+
+    static Element* FirstOfClass(const std::string& type) {
+        for (Object* object : AllObjects()) {
+            if (FindOn(*object, type)) return object;
+        }
+        return nullptr;
+    }
+
+    static void RefuseComponentPart(const std::string& selector) {
+        if (!HasComponentPart(selector)) return;
+        throw std::runtime_error("Find strategy type class name cannot have component part: " + selector);
+    }
+
+    ValueList FindSeveral() const {
+        const std::string selector = Text("selector"), strategy = Text("strategy");
+        const std::string part = ObjectPart(selector);
+        ValueList found;
+        if (strategy == "name" || strategy == "tag name") {
+            for (Object* object : AllObjects()) {
+                if ((strategy == "name" ? object->Name() : object->Tag()) != part) continue;
+                if (const Element* element = FindOn(*object, ComponentPart(selector))) found.push_back(ReferenceTo(*element));
+            }
+        } else if (strategy == "class name") {
+            RefuseComponentPart(selector);
+            for (Object* object : AllObjects()) {
+                if (!FindOn(*object, part)) continue;
+                // One for the object itself and one for each of its components.
+                found.insert(found.end(), object->Components().size() + 1, ReferenceTo(*object));
+            }
+        } else if (strategy == "id") {
+            throw std::runtime_error("FindElement - You cannot find multiple of the same id");
+        } else if (strategy == "xpath") {
+            throw std::runtime_error("FindElement - Do not currently support xpath");
+        } else {
+            throw std::runtime_error("Find strategy type unsupported: " + strategy);
+        }
+        return found;
+    }
+};
+
+// --- Reading
+
+struct GetElementAttributeRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+    bool Process(Value& answer) override {
+        const Element& element = TheElement();
+        const std::string attribute = Text("attribute");
+        const auto yesOrNo = [](bool yes) { return Value(yes ? "true" : "false"); };
+        if (attribute == "name") answer = GetName(element);
+        else if (attribute == "className") answer = GetClassName(element);
+        else if (attribute == "displayed") answer = yesOrNo(DetermineDisplayed(element));
+        else if (attribute == "enabled") answer = yesOrNo(GetEnabled(element));
+        else if (attribute == "selected") answer = yesOrNo(GetSelected(element));
+        else throw std::runtime_error("Unsupported element request");
+        return true;
+    }
+};
+
+struct GetElementLocationRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+    bool Process(Value& answer) override {
+        const Rect rect = ConstructScreenRect(TheElement());
+        answer = ValueMap{{"x", Whole(rect.x)}, {"y", Whole(rect.y)}, {"z", "0"}};
+        return true;
+    }
+};
+
+struct GetElementSizeRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+    bool Process(Value& answer) override {
+        const Rect rect = ConstructScreenRect(TheElement());
+        answer = ValueMap{{"width", Whole(rect.width)}, {"height", Whole(rect.height)}, {"depth", "0"}};
+        return true;
+    }
+};
+
+struct ElementReflectionRequest : ElementRequest {
+    explicit ElementReflectionRequest(Value data) : ElementRequest(std::move(data)) {
+        // "method1:42" carries the argument within the type.
+        const std::string type = Text("type");
+        if (!type.starts_with("method1")) return;
+        if (type.size() < 8) throw std::runtime_error("method1 needs its argument, as in \"method1:42\"");
+        (*m_data.Map())["p0"] = type.substr(8);
+        (*m_data.Map())["type"] = "method1";
+    }
+    bool Process(Value& answer) override {
+        Element& element = TheElement();
+        const std::string type = Text("type"), name = Text("name");
+        if (type == "property") answer = ReflectProperty(element, name);
+        else if (type == "method0") answer = ReflectMethod(element, name, std::nullopt);
+        else if (type == "method1") answer = ReflectMethod(element, name, Text("p0"));
+        else throw std::runtime_error("Unsupported element request");
+        return true;
+    }
+};
+
+struct PageSourceRequest : JobRequest {
+    using JobRequest::JobRequest;
+    bool Process(Value& answer) override {
+        answer = PageSource();
+        return true;
+    }
+};
+
+// --- Text, in a text component or else in an input field
+
+struct ElementTextRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+
+protected:
+    std::string Read() const {
+        const Object& object = TheObject();
+        if (const auto* text = object.Find<UIText>()) return text->GetText();
+        if (const auto* field = object.Find<UIInputField>()) return field->GetText();
+        throw std::runtime_error("'" + object.Path() + "' has no text");
+    }
+    void Write(const std::string& value) const {
+        const Object& object = TheObject();
+        if (auto* text = object.Find<UIText>()) text->SetText(value);
+        else if (auto* field = object.Find<UIInputField>()) field->SetText(value);
+        else throw std::runtime_error("'" + object.Path() + "' has no text");
+    }
+};
+
+struct GetElementTextRequest : ElementTextRequest {
+    using ElementTextRequest::ElementTextRequest;
+    bool Process(Value& answer) override {
+        answer = Read();
+        return true;
+    }
+};
+
+struct SetElementTextRequest : ElementTextRequest {
+    using ElementTextRequest::ElementTextRequest;
+    bool Process(Value&) override {
+        Write(Flag("replace") ? Text("text") : Read() + Text("text"));
+        return true;
+    }
+};
+
+struct ClearElementTextRequest : ElementTextRequest {
+    using ElementTextRequest::ElementTextRequest;
+    bool Process(Value&) override {
+        auto* text = TheObject().Find<UIText>();
+        if (!text) throw std::runtime_error("'" + TheObject().Path() + "' has no text");
+        text->SetText("");
+        return true;
+    }
+};
+
+// --- Pressing
+
+struct ClickElementRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+    bool Process(Value&) override {
+        PointerEvent event = EventAt(Place(), Place());
+        EventSystem::Send(TheObject(), UIEventKind::PointerClick, event);
+        return true;
+    }
+};
+
+struct ComplexTapRequest : JobRequest {
+    using JobRequest::JobRequest;
+    bool Process(Value&) override {
+        const Server* server = World::Current().Find<Server>();
+        if (!server) throw std::runtime_error("There is no automation server in the scene");
+        PointerEvent event = EventAt(Place(), Place());
+        EventSystem::Send(server->GetObject(), UIEventKind::PointerClick, event);
+        return true;
+    }
+};
+
+struct TouchDownElementRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+    bool Process(Value&) override {
+        PointerEvent event = EventAt(Place(), std::nullopt, TheFingers().Down(TheObject()));
+        EventSystem::Send(TheObject(), UIEventKind::PointerDown, event);
+        return true;
+    }
+};
+
+struct TouchMoveElementRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+    bool Process(Value&) override {
+        PointerEvent event = EventAt(Place(), std::nullopt, TheFingers().On(TheObject()));
+        EventSystem::Send(TheObject(), UIEventKind::Drag, event);
+        return true;
+    }
+};
+
+struct TouchUpElementRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+    bool Process(Value&) override {
+        PointerEvent event = EventAt(Place(), std::nullopt, TheFingers().On(TheObject()));
+        EventSystem::Send(TheObject(), UIEventKind::PointerUp, event);
+        TheFingers().Up(TheObject());
+        return true;
+    }
+};
+
+struct TouchLongClickElementRequest : ElementRequest {
+    using ElementRequest::ElementRequest;
+    bool Process(Value&) override {
+        const double now = World::Current().Time().game;
+        if (!m_endTime) {
+            m_endTime = now + static_cast<double>(Number("duration"));
+            PointerEvent event = EventAt(Place(), Place(), TheFingers().Down(TheObject()));
+            EventSystem::Send(TheObject(), UIEventKind::PointerDown, event);
+            return false;
+        }
+        if (now < *m_endTime) return false;
+        PointerEvent event = EventAt(Place(), Place(), TheFingers().On(TheObject()));
+        EventSystem::Send(TheObject(), UIEventKind::PointerUp, event);
+        TheFingers().Up(TheObject());
+        return true;
+    }
+
+private:
+    std::optional<double> m_endTime;  // of the game's clock
+};
+
+// --- For whole runs
+
+// Answers after so many frames. Without a window they run as fast as they can.
+struct RunFramesRequest : JobRequest {
+    using JobRequest::JobRequest;
+    bool Process(Value&) override {
+        const int64_t now = World::Current().Time().frame;
+        Server* server = World::Current().Find<Server>();
+        if (!m_until) m_until = now + static_cast<int64_t>(Number("frames"));
+        const bool isOver = now >= *m_until;
+        if (server) server->SetHurrying(!isOver);
+        return isOver;
+    }
+
+private:
+    std::optional<int64_t> m_until;
+};
+
+struct TakePictureRequest : JobRequest {
+    using JobRequest::JobRequest;
+    bool Process(Value& answer) override {
+        const auto screen = Gfx::Screen();
+        if (!screen) throw std::runtime_error("Nothing is drawn in this run");
+        const std::vector<std::byte> png = screen->ToPng();
+        answer = ToBase64({reinterpret_cast<const char*>(png.data()), png.size()});
+        return true;
+    }
+};
+
+template <class T>
+std::unique_ptr<JobRequest> Make(Value data) {
+    return std::make_unique<T>(std::move(data));
+}
+
+}  // namespace
+
+std::unique_ptr<JobRequest> MakeRequest(const std::string& command, Value data) {
+    static const std::map<std::string, std::unique_ptr<JobRequest> (*)(Value)> k_requestCommands = {
+        {"ClearElementText", &Make<ClearElementTextRequest>},
+        {"ClickElement", &Make<ClickElementRequest>},
+        {"ComplexTap", &Make<ComplexTapRequest>},
+        {"ElementReflection", &Make<ElementReflectionRequest>},
+        {"FindElement", &Make<FindElementRequest>},
+        {"GetElementAttribute", &Make<GetElementAttributeRequest>},
+        {"GetElementLocation", &Make<GetElementLocationRequest>},
+        {"GetElementSize", &Make<GetElementSizeRequest>},
+        {"GetElementText", &Make<GetElementTextRequest>},
+        {"PageSource", &Make<PageSourceRequest>},
+        {"RunFrames", &Make<RunFramesRequest>},
+        {"SetElementText", &Make<SetElementTextRequest>},
+        {"TakePicture", &Make<TakePictureRequest>},
+        {"TouchDownElement", &Make<TouchDownElementRequest>},
+        {"TouchLongClickElement", &Make<TouchLongClickElementRequest>},
+        {"TouchMoveElement", &Make<TouchMoveElementRequest>},
+        {"TouchUpElement", &Make<TouchUpElementRequest>},
+    };
+    const auto request = k_requestCommands.find(command);
+    return request == k_requestCommands.end() ? nullptr : request->second(std::move(data));
+}
+
+}  // namespace RXW

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/scene/Component.h"
+
+namespace RXW {
+
+// Gives its object an id for automation that survives restarts and new
+// layouts. In a template the GUID is written down; one made while the game
+// runs is called unsafe, for it changes from run to run.
+class Sticky : public Component {
+public:
+    std::string Id() const;  // "RXW-" and the GUID
+    void OnWake() override;
+
+    FIELDS_AFTER(Component, m_sUniqueGuid)
+    PROPERTIES(Id)
+
+    std::string m_sUniqueGuid;
+
+private:
+    bool m_bUnsafe = false;
+};
+
+}  // namespace RXW
