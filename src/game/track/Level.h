@@ -8,17 +8,22 @@
 
 #include "engine/scene/Component.h"
 #include "foundation/DelayableScheduler.h"
+#include "game/track/EnvironmentType.h"
 #include "game/track/LevelSection.h"
 
 class CarCrushController;
 class CoinObject;
+class Collider;
 class FuelObject;
+class Hills;
 class LoopSection;
 class PropObject;
 class RaceRecorder;
 class StageInfo;
+class TrackPool;
 class Truck;
 class TruckController;
+struct PhysicsMaterial;
 struct ReplayDescription;
 
 // The loaded stage: its track, the race on it, and the two trucks.
@@ -31,8 +36,7 @@ struct ReplayDescription;
 // then CreateStartTasks. Track building is spread over folder build/.
 class Level : public Component {
 public:
-    MEMBER_ENUM(EnvironmentType, Tropical, TropicalNight, Snow, SnowNight, Canyon, CanyonNight, TropicalSunset,
-                SnowSunset)
+    using EnvironmentType = ::EnvironmentType;
     MEMBER_ENUM(LevelType, Standard, Randomised)
 
     static constexpr int m_coinPoolSize = 20, m_fuelPoolSize = 10;
@@ -112,8 +116,8 @@ public:
     RaceRecorder* PlayerRaceRecorder() const { return m_playerRaceRecorder.Get(); }
     RaceRecorder* OpponentRaceRecorder() const { return m_opponentRaceRecorder.Get(); }
     const std::shared_ptr<ReplayDescription>& OpponentReplayDesc() const { return m_opponentReplayDesc; }
-    class StageInfo* StageInfo() const { return m_stageInfo; }
-    void SetStageInfo(class StageInfo* stage) { m_stageInfo = stage; }
+    class StageInfo* StageInfo() const { return m_stageInfo.Get(); }
+    void SetStageInfo(class StageInfo* stage);
 
     // --- Questions about the track
     float GetLevelDistance() const;  // metres to the finish
@@ -128,6 +132,16 @@ public:
     const LevelSection::Prop* GetPropFromID(int levelSectionID, int propID) const;
     int GetPropID(int levelSectionID, int arrayIndex);
     float GetCoinsTotal() const;
+
+    // --- For those who build on the track. Sections go by their place in m_levelSections.
+    const LevelSection* FindSection(int section) const;  // null beyond either end
+    int GetSurfaceTypeID(int section) const;  // a SurfaceType; -1 for a ravine; the start line's before the first
+    float NoiseAt(const LevelSection& section, float x) const;  // how far its ripples lift the ground
+    float BackgroundHeight() const;                             // of the sea or plain
+    const std::shared_ptr<PhysicsMaterial>& GetHillPhysicsMaterial(LevelSection::SurfaceType surface,
+                                                                   bool getPlayerMaterial) const;
+    void GiveUp(const std::string& warning);  // on a track that can't be built
+    void ForceRefresh() { m_forceRefresh = true; }  // the layout changed: place everything anew
 
     // --- The trucks' own measures reach the track: Truck::UpdatePerTruckValues calls all of them
     void UpdatePerTruckPropValues();
@@ -166,13 +180,39 @@ private:
     Ref<Truck> m_opponentTruck;
     Ref<RaceRecorder> m_playerRaceRecorder, m_opponentRaceRecorder;
     std::shared_ptr<ReplayDescription> m_opponentReplayDesc;
-    class StageInfo* m_stageInfo = nullptr;
+    Ref<class StageInfo> m_stageInfo;
+
+    // The layout (LevelLayout.cpp): no result depends on how often it runs.
+    void UpdateLevelSectionFilters();
+    void UpdateLevelSectionPositions();
+    void UpdateWaterPoolValues();
+    void UpdateSurfaceTypesCapsAndBlends();
+    float GetBackgroundHeightOffset() const;
+    void BuildCombinedHillCurve();
+
+    // The stage's sections (LevelGeneration.cpp)
+    void AppendMarathonLevels();
+    void BuildRandomisedLevel();
+
+    // The track (LevelBuild.cpp)
+    DelayableScheduler::TaskQueue CreateLoadSectionsTasks();
+    void BuildBackgroundAndStartline();
+    void UnloadSections();
+    void UnloadLoot();
+    void StreamTrack();
+    std::unique_ptr<Hills> m_hills;
+    std::vector<std::unique_ptr<TrackPool>> m_pools;  // all else along the track
+    bool m_render = false;          // the track is wanted; a build that misses a template gives up
+    bool m_rendering = false;       // it stands
+    bool m_levelReloading = false;  // it is being built
+    bool m_forceRefresh = false;
+    EnvironmentType m_previousEnvironmentType = EnvironmentType::Tropical;
+    Ref<Collider> m_startlineCollider;
+    Curve m_hillCurveCombined;
+    float m_lowestPointInLevel = -10000;
 
     // Pickups and props, made anew with each track (props/LevelLoot.cpp).
     void LoadCoins();
     void LoadFuel();
     void LoadProps();
-
-    Curve m_hillCurveCombined;
-    float m_lowestPointInLevel = -10000;
 };

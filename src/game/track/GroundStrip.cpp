@@ -1,0 +1,70 @@
+#include "game/track/GroundStrip.h"
+
+#include <cmath>
+
+#include "engine/physics/Collider.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Layers.h"
+#include "game/track/build/GroundMesh.h"
+
+COMPONENT(GroundStrip)
+
+void GroundStrip::OnWake() {
+    Object& seen = Object::Create("Ground", {.parent = &GetObject()});
+    seen.SetLocalPosition(Vec3(0));
+    seen.SetLayer(LayerNumber("Ground Mesh"));
+    seen.Add<MeshRenderer>([](MeshRenderer& made) { made.SetMesh(std::make_shared<Mesh>()); });
+    Draw();
+    if (!m_isSolid) return;
+    for (const char* layer : {"Hill Props", "Hill Player"}) {
+        Object& line = Object::Create(layer, {.parent = &GetObject()});
+        line.SetLayer(LayerNumber(layer));
+        line.Add<EdgeCollider>([&](EdgeCollider& made) {
+            made.SetPoints(m_points);
+            made.SetMaterial(LoadResource<PhysicsMaterial>(EnumName(m_surface) + "Material2D"));
+        });
+    }
+}
+
+void GroundStrip::SetSurface(LevelSection::SurfaceType surface) {
+    if (surface == m_surface) return;
+    m_surface = surface;
+    Draw();
+    const auto material = LoadResource<PhysicsMaterial>(EnumName(m_surface) + "Material2D");
+    for (EdgeCollider* line : GetObject().FindAllInChildren<EdgeCollider>(Inactive::Include)) line->SetMaterial(material);
+}
+
+// The slope behind leads down to the sea, wherever the strip is put.
+void GroundStrip::OnMoved() {
+    if (m_foot && std::abs(Foot() - *m_foot) > 0.01f) Draw();
+}
+
+float GroundStrip::Foot() const {
+    const Level* level = GetWorld().Find<Level>();
+    return level ? level->BackgroundHeight() - GetObject().Position().y : -2;
+}
+
+void GroundStrip::Draw() {
+    std::vector<GroundColumn> columns;
+    float way = 0;
+    for (size_t i = 0; i + 1 < m_points.size(); ++i) {
+        const Vec2 from = m_points[i], side = m_points[i + 1] - from;
+        const float length = std::hypot(side.x, side.y);
+        if (length < 1e-4f) continue;
+        const Vec2 up(-side.y / length, side.x / length);
+        const int pieces = std::max(1, static_cast<int>(length / 2));  // light is worked out at corners
+        for (int piece = 0; piece <= pieces; ++piece) {
+            const float share = static_cast<float>(piece) / static_cast<float>(pieces);
+            columns.push_back({.place = from + side * share, .up = up, .along = (way + length * share) / 6});
+        }
+        way += length;
+    }
+    if (columns.empty()) return;
+
+    const Level* level = GetWorld().Find<Level>();
+    m_foot = Foot();
+    auto& renderer = *GetObject().FindChild("Ground")->Find<MeshRenderer>();
+    FillGround(*renderer.SharedMesh(), columns, {.foot = *m_foot, .closesStart = true, .closesEnd = true});
+    renderer.SetSharedMaterial(GroundMaterial(level ? level->m_environmentType : EnvironmentType::Tropical, m_surface, m_surface));
+}
