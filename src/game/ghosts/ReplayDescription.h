@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/base/Enum.h"
+#include "engine/scene/Resources.h"
 
 class ResponseHelper;
 
@@ -35,4 +35,11 @@ struct ReplayDescription {
     bool Deserialise(std::string_view bytes);  // of a replay file; false when it is none
     // Writes the file or reads it. What fails is logged; a record that could not be read is unfinished.
     bool Serialise(bool write, const std::string& fileName);
+};
+
+// Ghosts that come with the game, baked from real runs: assets/ghosts.
+template <>
+struct ResourceKind<ReplayDescription> {
+    static constexpr std::string_view k_extensions = ".ghost";
+    static std::shared_ptr<ReplayDescription> Load(const std::string& file);
 };
