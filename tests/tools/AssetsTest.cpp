@@ -17,6 +17,7 @@
 #include "engine/render/Texture.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
+#include "game/ghosts/ReplayDescription.h"
 
 namespace {
 
@@ -58,11 +59,12 @@ TEST(Assets, EveryModel) { LoadEvery<Model>(); }
 TEST(Assets, EveryMaterial) { LoadEvery<Material>(); }
 TEST(Assets, EveryAnimation) { LoadEvery<AnimationController>(); }
 TEST(Assets, EveryPhysicsMaterial) { LoadEvery<PhysicsMaterial>(); }
+TEST(Assets, EveryGhost) { LoadEvery<ReplayDescription>(); }
 
 // A resource is found by its name alone, so a second file of that name would hide one of them.
 TEST(Assets, NamesAreUnique) {
     std::map<std::string, std::string> fileOf;
-    for (const std::string& file : AllAssetFiles(".xml .json .glb .png .jpg .ogg .anim .material .shader")) {
+    for (const std::string& file : AllAssetFiles(".xml .json .glb .png .jpg .ogg .anim .material .shader .ghost")) {
         const auto [known, isNew] = fileOf.emplace(std::filesystem::path(file).filename(), file);
         EXPECT_TRUE(isNew) << file << " has the name of " << known->second;
     }

@@ -21,17 +21,17 @@ public:
     struct LeaderboardEntry {
         // What a new row needs; the rest is for friends.
         struct Facts {
-            std::string name;
+            std::string name = {};
             int distance = 0;
             bool isPlayer = false;
             int vorlaGhostIndex = -1;
             bool isFinished = false;
-            std::string socialId;
+            std::string socialId = {};
             Truck* truck = nullptr;
             float timeInSeconds = k_notFinished;  // kept only when finished
             int prestigeLevel = 0;
             int serverSlot = 0;
-            std::string vorlaId, region;
+            std::string vorlaId = {}, region = {};
         };
         LeaderboardEntry() = default;
         explicit LeaderboardEntry(const Facts& facts);

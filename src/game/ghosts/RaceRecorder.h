@@ -89,7 +89,7 @@ private:
         void Collapse() { prevA = prevB = now; }
     };
 
-    double Clock() const;  // game time since the start of the recording or of playback
+    float Clock() const;  // game time since the recording or playback began
     void TakeTruckName();
     void HandOver();          // playback ended: physics takes the truck
     void PlaceTruck(bool isJump);
@@ -106,8 +106,7 @@ private:
     bool m_leftInput = false, m_rightInput = false;  // as last recorded
 
     int m_currSample = 0, m_currInputEvent = 0, m_currRestartEvent = 0, m_currBoostEvent = 0, m_currBreakAxleEvent = 0;
-    History<double> m_time;
     History<Vec2> m_position;
-    History<float> m_tilt, m_farY;
+    History<float> m_time, m_tilt, m_farY;
     bool m_reset = false;  // passed a respawn that isn't shown yet
 };

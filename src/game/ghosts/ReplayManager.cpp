@@ -8,6 +8,7 @@
 #include "engine/base/Codes.h"
 #include "engine/base/Numbers.h"
 #include "engine/base/TextForms.h"
+#include "foundation/EventCodes.h"
 #include "game/ghosts/RaceData.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"

@@ -14,6 +14,7 @@
 class VorlaBackend : public VorlaSingleton<VorlaBackend> {
 public:
     using Success = std::function<void(const Value& response)>;
+    using BytesSuccess = std::function<void(const std::string& bytes)>;
     using Failure = std::function<void(int code, const std::string& message)>;
 
     Multicast<bool> ConnectionStateChanged;
@@ -24,6 +25,9 @@ public:
     static bool IsLoggedIn() { return false; }
     static bool CheckAssociation(ESocialProvider) { return false; }
     static void Execute(std::string_view, const Value&, const Success&, const Failure&, int = 0) {}
+    static void Execute(std::string_view, const Value&, const std::string& /*rawBytes*/, const Success&, const Failure&,
+                        int = 0) {}
+    static void Execute(std::string_view, const BytesSuccess&, const Failure&, int = 0) {}
     static void GetPlayerData(const std::function<void(const std::string&)>&, const Failure&) {}
     static void UpdatePlayerData(const Value&, const std::vector<std::string>&, const std::function<void(bool)>&) {}
 };
