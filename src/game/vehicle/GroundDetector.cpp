@@ -56,6 +56,11 @@ void GroundDetector::OnStep() {
     m_rigidbodyVelocityPrev = body ? body->Velocity() : Vec2(0);
 }
 
+void GroundDetector::Forget() {
+    OnStep();
+    OnStep();
+}
+
 void GroundDetector::OnContact(const Contact& contact) {
     m_isGrounded = true;
     m_relativeVelocity = contact.relativeVelocity;

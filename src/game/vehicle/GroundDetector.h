@@ -55,6 +55,8 @@ public:
     LevelSection::SurfaceType CurrentSurfaceType() const { return m_currentSurfaceType; }
     void SetCurrentSurfaceType(LevelSection::SurfaceType surface) { m_currentSurfaceType = surface; }
 
+    void Forget();  // as if it had touched nothing for two steps
+
     bool IsWheel() const { return m_isWheel; }
     void SetWheel(bool isWheel) { m_isWheel = isWheel; }
     Body* Rbody();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <limits>
 #include <memory>
 #include <string>
@@ -109,7 +110,6 @@ public:
     float m_midAirMaxRotate = 2;  // degrees/s; templates say about 200, or the air control is dead
     float m_wheelParticleSizeScale = 1;
     Vec3 m_explosionOffsetDefault{-1, 0, 0};
-    float m_buoyancy = 10, m_buoyancyWheels = 10, m_waterDrag = 0.5f, m_waterSkinFriction = 0.1f;
     float m_maxFuel = 50;  // seconds of racing
     bool m_tank = false, m_skidoo = false, m_snowSpeciality = false;
     float m_tarmacFrictionScale = 1, m_iceFrictionScale = 1, m_sandFrictionScale = 1, m_sandDragScale = 0,
@@ -135,8 +135,7 @@ public:
                  m_suspensionStiffness, m_suspensionDamping, m_wheelMass, m_torqueCurve, m_skidooTrack, m_skidooSkiLeft,
                  m_skidooSkiRight, m_suspensionStiffnessSki, m_suspensionDampingSki, m_useBoatMotor, m_boatMotorOffset,
                  m_boatMotorOffsetSubmerged, m_maxThrust, m_throttleTimeThrust, m_applyForceAtMotor, m_midAirTorque,
-                 m_midAirMaxRotate, m_wheelParticleSizeScale, m_explosionOffsetDefault, m_buoyancy, m_buoyancyWheels,
-                 m_waterDrag, m_waterSkinFriction, m_maxFuel, m_tank, m_skidoo, m_snowSpeciality, m_tarmacFrictionScale,
+                 m_midAirMaxRotate, m_wheelParticleSizeScale, m_explosionOffsetDefault, m_maxFuel, m_tank, m_skidoo, m_snowSpeciality, m_tarmacFrictionScale,
                  m_iceFrictionScale, m_sandFrictionScale, m_sandDragScale, m_snowFrictionScale, m_snowDragScale,
                  m_mudFrictionScale, m_mudDragScale, m_waterPoolBuoyancy, m_waterPoolLinearDrag, m_waterPoolAngularDrag,
                  m_boostTime, m_boostEffect, m_boostEffectFadeSpeed, m_spawnHeight, m_onCoinTrigger, m_onFuelTrigger,
@@ -179,10 +178,6 @@ public:
     void BreakAxle(int axleIndex);
     void EnableFlame(bool emit);
     bool IsPointInWater(Vec2 point) const;
-    int GetCurrentWaterSection(Vec2 point) const;  // -1: none
-    // Buoyancy at sample points of one body, for what has no water around it to do that.
-    void UpdateBuoyancy(Body& body, const std::vector<Vec2>& points, const std::vector<Vec2>& normals,
-                        std::vector<Vec2>& previous, float buoyancy, bool isWheel);
 
     // --- Death and reset
     void TriggerOutOfFuelDeath() { m_outOfFuelDeathTrigger = true; }
@@ -279,17 +274,18 @@ public:
 
 private:
     enum class WheelKind { Normal, Ski, NoSuspension, Runner };
-    enum class DeathTrigger { None, Mascot, Ravine, Explosion, NoFuel };
     static WheelKind KindOf(const Body& wheel);
     static bool IsRunner(WheelKind kind) { return kind == WheelKind::NoSuspension || kind == WheelKind::Runner; }
     float MassOf(const Body& wheel) const;
+    void EachBody(const std::function<void(Body&)>& call) const;  // shells, wheels, antenna, driver
 
     // Building (TruckController.cpp)
     void TakeShells();
     void TakePaint();
     void BuildDriver();
     void ConnectDriver(Body& part);
-    HingeJoint& AddDriverHinge(Body& part, Vec2 anchor);
+    template <class T>
+    T& HoldDriver(Body& part, Vec2 at);
     void TakeSkidooWheels();
     void TakeWheel(WheelJoint& joint);
     void AddEffects();
@@ -308,18 +304,18 @@ private:
     void FadeBoostEffect();
     void PushBoat();
     void LeanInAir();
-    struct Rays;
 
     // Death (TruckDeath.cpp)
     bool CheckMascot();
     void CheckDeath(bool isMascotLost);
     void Explode(Vec3 at);
-    void HideWhatExploded(bool isExploded);
+    void ShowWhatExplodes(bool isShown);
     Routine Die();
 
     void PlaceArtShell();
     void PlaceSkidooParts();
-    std::vector<Ref<Object>> LoadWheelEffectsForSurfaceType(const std::string& surfaceType);
+    void LoadWheelEffectsForSurfaceType(const std::string& surfaceType);
+    static void ShowInPreview(Object& part);
 
     Ref<TouchLook> m_touchLook;
     std::shared_ptr<Shader> m_vehicleShellShader;
