@@ -12,7 +12,7 @@ class GameCamera : public Component {
 public:
     Camera* GetCamera() const { return m_camera.Get(); }
     TouchLook* GetTouchLook() const { return m_touchLook.Get(); }
-    void SetTouchLook(TouchLook* touchLook) { m_touchLook = touchLook; }
+    void SetTouchLook(Ref<TouchLook> touchLook) { m_touchLook = touchLook; }
 
     // For screens that hide the race.
     void DisableCamera() { SetIsDrawing(false); }

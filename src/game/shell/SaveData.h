@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <vector>
 
 #include "engine/base/DateTime.h"
 #include "game/vehicle/VehicleType.h"
@@ -15,9 +15,10 @@ struct TruckSaveData : VorlaSave {
     bool m_isUnlocked = false;
     int32_t m_unlockedPrestige = 0;
     int32_t m_selectedPrestige = 0;
-    std::array<int32_t, 5> m_upgradeLevels{};    // prestige level 0
-    std::array<int32_t, 5> m_gtUpgradeLevels{};  // 1
-    std::array<int32_t, 5> m_sxUpgradeLevels{};  // 2
+    // Older files may hold fewer than five; Truck::Reset fills them up.
+    std::vector<int32_t> m_upgradeLevels{0, 0, 0, 0, 0};    // prestige level 0
+    std::vector<int32_t> m_gtUpgradeLevels{0, 0, 0, 0, 0};  // 1
+    std::vector<int32_t> m_sxUpgradeLevels{0, 0, 0, 0, 0};  // 2
     std::optional<std::string> m_currentMascotID, m_currentHubsID, m_currentPaintJobID;
     FIELDS_AFTER(VorlaSave, m_isUnlocked, m_unlockedPrestige, m_selectedPrestige, m_upgradeLevels, m_gtUpgradeLevels,
                  m_sxUpgradeLevels, m_currentMascotID, m_currentHubsID, m_currentPaintJobID)

@@ -120,7 +120,7 @@ public:
 
     // --- The truck that drives
     class TruckController* TruckController() const { return m_controller.Get(); }
-    void SetTruckController(class TruckController* controller) { m_controller = controller; }
+    void SetTruckController(class TruckController* controller);
     void LoadController(const std::string& truckType, bool isPlayer);
     void Reload() { LoadController(m_name, true); }
     void DestroyController();
@@ -175,6 +175,7 @@ public:
     void OnWake() override;
 
 private:
+    static void TuneController(class TruckController& truck, const TruckTuning& to);
     int HighestLevel() const { return MaxUpgradeLevel() - 1; }
     std::vector<int32_t>* UpgradeLevels(int prestigeLevel) const;  // of the saved record; null when there are none
 

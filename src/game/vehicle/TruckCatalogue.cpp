@@ -1,0 +1,32 @@
+#include "game/vehicle/TruckCatalogue.h"
+
+#include <algorithm>
+
+#include "engine/base/Json.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Resources.h"
+#include "game/progression/StageInfo.h"
+#include "game/progression/UnlockCriterion.h"
+#include "game/vehicle/Truck.h"
+
+TruckCatalogue::TruckCatalogue(World&) {
+    const std::string file = FindAssetFile("data/trucks", ".json");
+    try {
+        const Value read = ParseContentJson(ReadText(file), file);
+        if (const ValueList* trucks = read["trucks"].List()) m_trucks = *trucks;
+        for (const Value& truck : m_trucks) {
+            RefuseUnknownKeys(TypeOf<Truck>(), truck);
+            m_names.push_back(truck["name"].AsText());
+        }
+    } catch (const std::exception& error) {
+        LogError(file + ": " + error.what());
+    }
+}
+
+bool TruckCatalogue::Has(std::string_view name) const { return std::ranges::find(m_names, name) != m_names.end(); }
+
+void TruckCatalogue::Describe(Truck& truck) const {
+    const auto found = std::ranges::find(m_names, truck.m_name);
+    if (found == m_names.end()) return LogWarning("trucks.json has no truck '" + truck.m_name + "'");
+    FromValue(truck, m_trucks[static_cast<size_t>(found - m_names.begin())]);
+}
