@@ -84,6 +84,12 @@ void Window::Present() {
     SDL_GL_SwapWindow(g_window);
 }
 
+int Window::VerticalSync() { return IsOpen() ? SDL_GL_GetSwapInterval() : 0; }
+
+void Window::SetVerticalSync(int refreshes) {
+    if (IsOpen()) SDL_GL_SetSwapInterval(refreshes);
+}
+
 Vec2 Window::ToScreen(Vec2 inWindow) {
     int width = Gfx::ScreenWidth(), height = Gfx::ScreenHeight();
     if (g_window) SDL_GetWindowSize(g_window, &width, &height);

@@ -22,6 +22,9 @@ public:
     static void OpenOffscreen(int width, int height);
 
     static void Present();  // shows the screen's picture
+    // How many times the display is refreshed for each picture; 0: pictures don't wait for it.
+    static int VerticalSync();
+    static void SetVerticalSync(int refreshes);
     // From window coordinates (y down, as the mouse reports them) to the picture's pixels (y up).
     static Vec2 ToScreen(Vec2 inWindow);
 };

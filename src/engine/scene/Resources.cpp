@@ -1,5 +1,8 @@
 #include "engine/scene/Resources.h"
 
+#include <sys/resource.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -101,6 +104,8 @@ std::vector<std::string> AllAssetFiles(std::string_view extensions, std::string_
 std::string AssetName(std::string_view file) {
     return fs::path(file).stem().string();
 }
+
+void ResourceStore::StepBack() { setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), 10); }
 
 ResourceStore::ResourceStore(World& world) {
     world.OnPhase(Phase::Scenes, 0, [this] {

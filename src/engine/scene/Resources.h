@@ -49,10 +49,15 @@ struct ResourceLoad {
     float Progress() const { return isDone ? 1.0f : 0.0f; }
 };
 
+// How loads in the background share the processor with the frames drawn meanwhile.
+ENUM(LoadingPriority, Normal, High)
+
 // The resources of one world. Loaded ones stay until UnloadUnused.
 class ResourceStore {
 public:
     explicit ResourceStore(World& world);
+
+    LoadingPriority m_priority = LoadingPriority::Normal;
 
     template <Resource T>
     std::shared_ptr<T> Load(std::string_view name);
@@ -72,6 +77,8 @@ private:
         std::string name;
         auto operator<=>(const Key&) const = default;
     };
+    static void StepBack();  // makes the calling thread wait for others
+
     std::map<Key, std::shared_ptr<void>> m_loaded;
     std::vector<std::function<bool()>> m_loading;  // true when it has arrived
 };
@@ -129,7 +136,10 @@ std::shared_ptr<ResourceLoad<T>> ResourceStore::LoadAsync(std::string_view name)
         const std::string file = FindAssetFile(name, ResourceKind<T>::k_extensions);
         if (!m_loaded.contains(key) && !file.empty()) {
             auto decoded = std::make_shared<std::future<std::shared_ptr<T>>>(
-                std::async(std::launch::async, [file] { return ResourceKind<T>::Load(file); }));
+                std::async(std::launch::async, [file, isHurried = m_priority == LoadingPriority::High] {
+                    if (!isHurried) StepBack();
+                    return ResourceKind<T>::Load(file);
+                }));
             m_loading.push_back([this, key, load, file, decoded] {
                 if (decoded->wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
                 try {

@@ -58,6 +58,9 @@ public:
     void SetTimeScale(double scale) { m_timeScale = scale; }  // 0 stops steps and game time, never frames
     double LargestFrame() const { return m_largestFrame; }
     void SetLargestFrame(double seconds) { m_largestFrame = seconds; }
+    // Frames a second that the main loop keeps to; 0: as many as the display shows.
+    int FrameRate() const { return m_frameRate; }
+    void SetFrameRate(int framesPerSecond) { m_frameRate = framesPerSecond; }
 
     // --- Systems
     // Runs in that phase of every frame, lower orders first.
@@ -159,6 +162,7 @@ private:
     double m_largestFrame = 0.0667;  // s; after a long stall the race goes on late instead of leaping
     double m_gameClock = 0;
     int64_t m_steps = 0;
+    int m_frameRate = 0;
     bool m_isQuitAsked = false, m_hasQuit = false;
 
     std::vector<Object*> m_roots;  // owned

@@ -1,0 +1,141 @@
+// The program: opens the window, steps the world, and ends it in good order.
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include "engine/audio/Audio.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/device/HostInfo.h"
+#include "engine/input/Input.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Window.h"
+#include "engine/scene/Template.h"
+#include "engine/ui/UISystem.h"
+
+namespace {
+
+constexpr const char* k_help = R"(Usage: ./play [options]
+  --headless         without a window
+  --frames N         end after N frames; headless ones run as fast as they can
+  --picture FILE     save the last frame as a PNG picture
+  --scene NAME       start in another scene than "Boot"
+  -reset             forget all progress and settings
+  -skiptutorial      leave out the introduction
+  -unlockAll         open all trucks and stages
+  -language CODE     EN, DE, FR, ES, PT-BR, RU
+)";
+
+constexpr int k_usualRate = 60;        // frames a second while nobody asked for another
+constexpr double k_pausedFrame = 0.2;  // s; often enough to hear that the game is back
+
+struct Options {
+    bool isHeadless = false;
+    long frames = 0;  // 0: until somebody quits
+    std::string picture;
+    std::string scene = "Boot";
+};
+
+// Others than these are left to the game: see Game::Platform.
+std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
+    Options options;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const std::string& name = arguments[i];
+        const bool hasValue = i + 1 < arguments.size();
+        if (name == "--headless") {
+            options.isHeadless = true;
+        } else if (name == "--frames" && hasValue && std::atol(arguments[i + 1].c_str()) > 0) {
+            options.frames = std::atol(arguments[++i].c_str());
+        } else if (name == "--picture" && hasValue) {
+            options.picture = arguments[++i];
+        } else if (name == "--scene" && hasValue) {
+            options.scene = arguments[++i];
+        } else if (name == "--help" || name == "--frames" || name == "--picture" || name == "--scene") {
+            return std::nullopt;
+        }
+    }
+    return options;
+}
+
+// A headless game still draws when a picture is wanted.
+void OpenWindow(const Options& options) {
+    if (options.isHeadless) {
+        setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        setenv("SDL_AUDIODRIVER", "dummy", 1);
+        if (options.picture.empty()) return;
+    }
+    Window::Open({.isVisible = !options.isHeadless});
+
+    HostInfo& host = TheHost();
+    const Gfx::Card card = Gfx::GetCard();
+    host.gpu = card.name;
+    host.gpuMaker = card.maker;
+    host.graphicsApi = card.api;
+    host.screenWidth = Gfx::ScreenWidth();
+    host.screenHeight = Gfx::ScreenHeight();
+}
+
+void Run(World& world, const Options& options) {
+    using Clock = std::chrono::steady_clock;
+    const bool isTimeOurs = options.isHeadless && options.frames > 0;
+    const Input& input = world.Service<Input>();
+    auto last = Clock::now(), due = last;
+
+    for (long frame = 0; !world.IsQuitAsked() && (options.frames == 0 || frame < options.frames); ++frame) {
+        const int rate = world.FrameRate() > 0 ? world.FrameRate() : k_usualRate;
+        const double length = input.IsPaused() ? k_pausedFrame : 1.0 / rate;
+        if (isTimeOurs) {
+            world.Frame(length);
+            continue;
+        }
+        const auto now = Clock::now();
+        world.Frame(std::chrono::duration<double>(now - last).count());
+        last = now;
+        // Behind by more than a frame, the game goes on from here instead of hurrying after it.
+        due = std::max(due + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(length)), now);
+        std::this_thread::sleep_until(due);
+    }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    SetLaunchArguments({argv + 1, argv + argc});
+    const std::optional<Options> options = ReadOptions(TheHost().arguments);
+    if (!options) {
+        std::fputs(k_help, stdout);
+        return EXIT_FAILURE;
+    }
+    TheRandom().Seed(static_cast<int32_t>(std::chrono::system_clock::now().time_since_epoch().count()));
+
+    try {
+        OpenWindow(*options);
+    } catch (const std::exception& error) {
+        LogError(error.what());
+        return EXIT_FAILURE;
+    }
+    {
+        World world;
+        world.Service<Input>();
+        world.Service<Audio>();
+        world.Service<Physics>();
+        world.Service<Graphics>();
+        world.Service<UISystem>();
+        LoadSceneFile(options->scene);
+
+        Run(world, *options);
+        if (!options->picture.empty()) {
+            const auto picture = Gfx::Screen();
+            if (!picture || !picture->SaveImage(options->picture)) LogError("No picture in " + options->picture);
+        }
+        world.Quit();
+    }
+    Window::Close();
+    return EXIT_SUCCESS;
+}
