@@ -93,8 +93,8 @@ void TruckController::OnWake() {
         m_skidooTracks.push_back(track->Find<SkinnedMeshRenderer>());
     }
     m_allRigidbodies = AllBelow<Body>(truck);
-    std::erase_if(m_allRigidbodies, [](const Ref<Body>& body) {
-        return LayerName(body->GetObject().Layer()).find("Antenna") != std::string::npos;
+    std::erase_if(m_allRigidbodies, [](const Ref<Body>& body) {  // what can be pushed; the art shell only follows
+        return body->IsKinematic() || LayerName(body->GetObject().Layer()).find("Antenna") != std::string::npos;
     });
     SetSuperchargedState(m_supercharged);
     SetPrestigeMeshes();
