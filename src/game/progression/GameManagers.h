@@ -38,6 +38,7 @@ public:
     MEMBER_ENUM(QuestEventCode, QuestsRefreshed, QuestStatesUpdated)
     int NumQuestsClaimed() const { return 0; }
     bool IsAnyQuestClaimable() const { return false; }
+    void ApplyCoinsCollected(int /*numCoins*/) {}
     void SyncQuestStates(const Value& /*userProfile*/) {}
     void ApplyLatestABTestData() {}
     void RenderDebug() {}

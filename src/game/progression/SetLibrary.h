@@ -80,10 +80,10 @@ public:
     void ClearPlayerLeaderboardEntries();
     void SetStateFromServer(const Value& response);
     void ApplyLatestABTestData() {}
-    void RenderDebug();
 
 private:
     void ReadStages();
+    const Set* SetOf(const StageInfo& stage) const;  // null when it is in none
     StageInfo* FirstStage() const { return m_stages.front().Get(); }
 
     std::vector<Ref<StageInfo>> m_stages;

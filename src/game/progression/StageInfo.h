@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -9,9 +8,9 @@
 #include "engine/scene/Component.h"
 #include "game/progression/IUnlockable.h"
 #include "game/progression/UnlockCriterion.h"
+#include "game/shell/SaveData.h"
 #include "game/track/EnvironmentType.h"
 #include "game/vehicle/VehicleType.h"
-#include "platform/save/VorlaSave.h"
 
 class Leaderboard;
 class Truck;
@@ -28,7 +27,10 @@ public:
     MEMBER_ENUM(LevelType, Standard, Dash, Marathon)
     MEMBER_ENUM(StagePurchaseResult, ReadyToProcess = 1, NotEnoughCurrency = -1)
 
-    static constexpr float k_noBestTimeValue = 99999;  // s: no run has finished yet
+    using SaveData = StageSaveData;
+    using VehicleRecord = StageVehicleRecord;  // the best of one truck at one prestige level
+
+    static constexpr float k_noBestTimeValue = VehicleRecord::k_notFinished;
 
     // A ghost that came with the game.
     struct Ghost {
@@ -44,32 +46,6 @@ public:
             return distance < m_distance || (distance == m_distance && m_completedStage && m_time < time);
         }
     };
-
-    // The best of one truck at one prestige level.
-    struct VehicleRecord : VorlaSave {
-        int32_t m_distance = 0;  // m
-        float m_time = k_noBestTimeValue;
-        int32_t m_numRuns = 0;
-        FIELDS_AFTER(VorlaSave, m_distance, m_time, m_numRuns)
-
-        bool IsFinished() const { return m_time != k_noBestTimeValue; }
-        std::string GetAsString() const;  // "1:05.50", or how far it got: "230m"
-    };
-
-    struct SaveData : VorlaSave {
-        std::map<std::string, VehicleRecord> m_records;  // by RecordKey
-        VehicleType m_bestVehicle = VehicleType::None;
-        int32_t m_bestVehiclePrestigeLevel = 0;
-        bool m_isUnlocked = false;
-        bool m_hasShownUnlock = false;
-        int32_t m_lbRank = 0;
-        int32_t m_totalRuns = 0;
-        FIELDS_AFTER(VorlaSave, m_records, m_bestVehicle, m_bestVehiclePrestigeLevel, m_isUnlocked, m_hasShownUnlock,
-                     m_lbRank, m_totalRuns)
-    };
-
-    StageInfo();
-    ~StageInfo() override;
 
     // --- What assets/data/stages.json says
     std::string m_name;
@@ -121,22 +97,22 @@ public:
 
     // --- Records
     void OnRunCompleted(bool uploadResult);
-    // A new, empty one where nothing was driven.
-    VehicleRecord GetRecordForType(VehicleType type, int prestige) const;
-    VehicleRecord BestVehicleRecord() const { return GetRecordForType(BestVehicle(), BestVehiclePrestigeLevel()); }
-    VehicleRecord CurrentVehicleRecord() const;  // of the truck that the player has loaded
-    bool IsCompleted() const { return BestVehicleRecord().IsFinished(); }
-    bool IsCompletedCurrentVehicle() const { return CurrentVehicleRecord().IsFinished(); }
-    float BestTime() const { return BestVehicleRecord().m_time; }
-    int BestDistance() const { return BestVehicleRecord().m_distance; }
+    // Never none: where nothing was driven it is a new one that isn't kept.
+    std::shared_ptr<VehicleRecord> GetRecordForType(VehicleType type, int prestige) const;
+    std::shared_ptr<VehicleRecord> BestVehicleRecord() const;
+    std::shared_ptr<VehicleRecord> CurrentVehicleRecord() const;  // of the truck that the player has loaded
+    bool IsCompleted() const { return BestVehicleRecord()->IsFinished(); }
+    bool IsCompletedCurrentVehicle() const { return CurrentVehicleRecord()->IsFinished(); }
+    float BestTime() const { return BestVehicleRecord()->m_time; }
+    int BestDistance() const { return BestVehicleRecord()->m_distance; }
     VehicleType BestVehicle() const { return m_save ? m_save->m_bestVehicle : VehicleType::None; }
     void SetBestVehicle(VehicleType type) { m_save->m_bestVehicle = type; }
     int BestVehiclePrestigeLevel() const { return m_save ? m_save->m_bestVehiclePrestigeLevel : 0; }
     void SetBestVehiclePrestigeLevel(int level) { m_save->m_bestVehiclePrestigeLevel = level; }
-    float CurrentVehicleBestTime() const { return CurrentVehicleRecord().m_time; }
-    int CurrentVehicleBestDistance() const { return CurrentVehicleRecord().m_distance; }
-    int CurrentVehicleRuns() const { return BestVehicleRecord().m_numRuns; }
-    void SetCurrentVehicleRuns(int runs);
+    float CurrentVehicleBestTime() const { return CurrentVehicleRecord()->m_time; }
+    int CurrentVehicleBestDistance() const { return CurrentVehicleRecord()->m_distance; }
+    int CurrentVehicleRuns() const { return BestVehicleRecord()->m_numRuns; }
+    void SetCurrentVehicleRuns(int runs) { BestVehicleRecord()->m_numRuns = runs; }
     int Runs() const { return m_save ? m_save->m_totalRuns : 0; }
     int PlayerLBRank() const { return m_save ? m_save->m_lbRank : 0; }
     void SetPlayerLBRank(int rank) { m_save->m_lbRank = rank; }
@@ -149,8 +125,9 @@ public:
     int GetVehicleBestDistanceAnyPrestige(VehicleType type) const;
     bool IsCompletedInVehicleAnyPrestige(VehicleType type) const;
 
-    std::string PbAsString() const { return BestVehicleRecord().GetAsString(); }
-    std::string CurrentVehiclePbAsString() const { return CurrentVehicleRecord().GetAsString(); }
+    static std::string AsString(const VehicleRecord& record);  // "1:05.50", or how far it got: "230m"
+    std::string PbAsString() const { return AsString(*BestVehicleRecord()); }
+    std::string CurrentVehiclePbAsString() const { return AsString(*CurrentVehicleRecord()); }
 
     // --- The signpost, which tells a player who keeps failing about a better truck
     static int NumFailuresUntilSignpost();  // one counter for all stages
@@ -165,7 +142,7 @@ public:
     bool HasLeaderboard() const { return m_leaderboard != nullptr; }
     void CreateLeaderboards();
     void UpdatePlayerLeaderboardEntry(bool updateOvertakeFlags);
-    void UpdateRosterLeaderboardEntry(const Truck& truck, int prestige);
+    void UpdateRosterLeaderboardEntry(Truck& truck, int prestige);
     void ClearPlayerLeaderboardEntry();
 
     // --- How it is shown
@@ -190,14 +167,13 @@ public:
 
 private:
     static std::string RecordKey(VehicleType type, int prestige);
-    VehicleRecord* FindRecord(VehicleType type, int prestige) const;  // null when nothing was driven
-    const VehicleRecord* FirstRecord(VehicleType type) const;         // of any prestige level
-    VehicleRecord& BestRecord();
-    void OnCloudSaveSuccess(bool success, const Value& response);
+    std::shared_ptr<VehicleRecord> FindRecord(VehicleType type, int prestige) const;  // none when nothing was driven
+    std::shared_ptr<VehicleRecord> FirstRecord(VehicleType type) const;  // of the lowest prestige level that has one
+    void AddRosterEntry(Truck& truck, int prestige);
+    Truck* PlayerTruck() const;
 
     int m_levelIndex = 0;
     std::shared_ptr<SaveData> m_save;
     std::vector<IUnlockable*> m_goalRewards;  // the easiest first
-    std::unique_ptr<class Leaderboard> m_leaderboard, m_rosterLeaderboard;
-    int m_serverSaveCallback = 0;
+    std::shared_ptr<class Leaderboard> m_leaderboard, m_rosterLeaderboard;
 };

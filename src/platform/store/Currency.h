@@ -2,8 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
-#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -13,6 +11,7 @@
 #include "engine/base/Maths.h"
 #include "engine/scene/Component.h"
 #include "foundation/EventSubscriptions.h"
+#include "platform/notifications/VorlaNotifications.h"
 #include "platform/store/VorlaCurrency.h"
 
 struct Sprite;
@@ -91,7 +90,7 @@ public:
     int32_t GetBalance(std::string_view name) const;  // -1 for a currency that isn't there
     bool SetBalance(std::string_view name, int32_t amount);
     bool SetBalance(const Amount& amount) { return SetBalance(amount.Name(), amount.Quantity()); }
-    void ResetBalance(std::string_view name);
+    void ResetBalance(std::string_view name) { SetBalance(name, 0); }
     void MaxAllCurrencies();
     bool CanAfford(const Amount& cost) const;
 
@@ -112,15 +111,6 @@ public:
     static int32_t OfflineCurrencySpent();
     static void SetOfflineCurrencySpent(int32_t quantity);
 
-    void DebugNetworkChangeCurrency(const std::string& name, int32_t delta, const std::function<void(bool)>& completion);
-    std::map<std::string, bool> m_debugNetworkCurrencyChangeRequested;
-
-    // Grants that came with a notification: by the name of the currency.
-    void OnNotificationReceived(const std::map<std::string, std::string>& data);
-
-    void OnWake() override;
-    void OnDestroy() override;
-
 protected:
     void Subscribe() override;
 
@@ -128,5 +118,5 @@ private:
     void OnPlatformInitialized();
     void OnGameInitialized();
     void OnCurrencyBalanceChanged(const std::string& name, int32_t balance);
-    void RenderDebug();
+    void OnNotificationReceived(const VorlaNotifications::Parameters& data);
 };

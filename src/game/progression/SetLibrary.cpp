@@ -1,0 +1,273 @@
+#include "game/progression/SetLibrary.h"
+
+#include <algorithm>
+
+#include "engine/base/Json.h"
+#include "engine/base/TextForms.h"
+#include "engine/scene/Resources.h"
+#include "foundation/ResponseHelper.h"
+#include "game/ghosts/Leaderboard.h"
+#include "game/shell/Game.h"
+#include "game/shell/Save.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/logging/VorlaLoggingController.h"
+
+COMPONENT(SetLibrary)
+COMPONENT(StageGroup)
+
+namespace {
+
+StageInfo* PreviousIn(const std::vector<Ref<StageInfo>>& stages, const StageInfo& stage) {
+    for (size_t i = 0; i < stages.size(); ++i) {
+        if (stages[i].Get() == &stage) return stages[i ? i - 1 : 0].Get();
+    }
+    VorlaLoggingController::LogError("No Previous Stage: returning first stage instead");
+    return stages.front().Get();
+}
+
+}  // namespace
+
+std::string SetLibrary::Set::LocalisedName() const { return VorlaCore::Localise(m_name); }
+
+StageInfo* SetLibrary::Set::GetPreviousStage(const StageInfo& stage) const { return PreviousIn(m_stages, stage); }
+
+// --- Reading
+
+namespace {
+
+// One stage of the file. All stages stand already, so that it can name any of them.
+class StageReader {
+public:
+    StageReader(SetLibrary& library, std::string file) : m_library(library), m_file(std::move(file)) {}
+
+    StageInfo* Make(const Value& record) {
+        const std::string name = record["name"].AsText();
+        if (name.empty()) Fail("a stage without a name");
+        return &Object::Create(name, {.parent = &m_library.GetObject()}).Add<StageInfo>();
+    }
+
+    void Fill(StageInfo& stage, Value record) const {
+        ValueMap& fields = *record.Map();
+        fields.Remove("design");  // for people, and for scripts/progression/simulate.py
+        for (Value& criterion : *fields["unlockCriteria"].List()) {
+            ValueMap& entries = *criterion.Map();
+            entries["stage"] = FindStage(entries["stage"].AsText());
+        }
+        int32_t surfaces = 0;
+        for (const Value& surface : *fields["surfaceTypeFlags"].List()) {
+            surfaces |= static_cast<int32_t>(surface.AsEnum<SurfaceTypeFlags>());
+        }
+        fields["surfaceTypeFlags"] = surfaces;
+        Write(stage, record, stage.GetObject().Name());
+    }
+
+    template <class T>
+    void Write(T& target, const Value& record, const std::string& name) const {
+        try {
+            RefuseUnknownKeys(TypeOf<T>(), record);
+            FromValue(target, record);
+        } catch (const TypeError& error) {
+            Fail(name + ": " + error.what());
+        }
+    }
+
+private:
+    StageInfo* FindStage(const std::string& name) const {
+        const Object* object = m_library.GetObject().FindChild(name);
+        if (!object) Fail("no stage is called \"" + name + "\"");
+        return object->Find<StageInfo>();
+    }
+    [[noreturn]] void Fail(const std::string& problem) const { throw ContentError(m_file, 0, problem); }
+
+    SetLibrary& m_library;
+    std::string m_file;
+};
+
+}  // namespace
+
+void SetLibrary::ReadStages() {
+    const std::string file = FindAssetFile("data/stages", ".json");
+    const Value content = ParseContentJson(ReadText(file), file);
+    StageReader reader(*this, file);
+
+    std::vector<std::pair<StageInfo*, Value>> stages;
+    const auto make = [&](const Value& record) {
+        return stages.emplace_back(reader.Make(record), record).first;
+    };
+    for (Value record : *content["sets"].List()) {
+        Set set;
+        for (const Value& stage : *record["stages"].List()) set.m_stages.push_back(make(stage));
+        record.Map()->Remove("stages");
+        reader.Write(set, record, record["name"].AsText());
+        m_sets.push_back(std::move(set));
+    }
+    m_level1B = make(content["level1B"]);
+    m_level1C = make(content["level1C"]);
+    for (const auto& [stage, record] : stages) reader.Fill(*stage, record);
+}
+
+void SetLibrary::OnWake() {
+    if (m_sets.empty()) ReadStages();
+}
+
+// --- Life
+
+void SetLibrary::Init() {
+    m_stages.clear();
+    m_stageDict.clear();
+    SetUpFirstLevelABTest();
+
+    for (const Set& set : m_sets) {
+        for (const Ref<StageInfo>& stage : set.m_stages) {
+            m_stages.push_back(stage);
+            stage->Init(static_cast<int>(m_stages.size()));
+            const auto [entry, isNew] = m_stageDict.emplace(stage->m_id, stage);
+            if (isNew) continue;
+            const StageInfo& indexed = *entry->second;
+            VorlaCore::LogError(indexed.m_name == stage->m_name
+                                    ? stage->m_name + " is included more than once in SetLibrary"
+                                    : stage->m_name + " and " + indexed.m_name +
+                                          " have the same id: " + std::to_string(stage->m_id));
+        }
+    }
+}
+
+void SetLibrary::SetUpFirstLevelABTest() {
+    const Save* save = SaveManager::Current();
+    const int cohort = save ? save->m_firstLevelCohort : 0;
+    std::vector<Ref<StageInfo>>& first = m_sets.front().m_stages;
+    if (!m_level1) m_level1 = first[0];
+    first[0] = cohort == 0 ? m_level1 : cohort == 1 ? m_level1B : m_level1C;
+    first[1]->m_unlockCriteria.front().m_stage = first[0];
+}
+
+void SetLibrary::Reset() {
+    SetUpFirstLevelABTest();
+    m_stages.front() = m_sets.front().m_stages.front();
+    for (const Ref<StageInfo>& stage : m_stages) stage->Reset();
+}
+
+// --- Questions
+
+std::vector<StageInfo*> SetLibrary::AvailableStages() const {
+    std::vector<StageInfo*> available;
+    for (const Ref<StageInfo>& stage : m_stages) {
+        if (stage->IsAvailableInCurrentGameState()) available.push_back(stage.Get());
+    }
+    return available;
+}
+
+int SetLibrary::TotalNumRuns() const {
+    int runs = 0;
+    for (const Ref<StageInfo>& stage : m_stages) runs += stage->Runs();
+    return runs;
+}
+
+int SetLibrary::TotalCompletedStages() const {
+    return static_cast<int>(std::count_if(m_stages.begin(), m_stages.end(),
+                                          [](const Ref<StageInfo>& stage) { return stage->IsCompleted(); }));
+}
+
+StageInfo* SetLibrary::FindStageByName(std::string_view name) const {
+    for (const Ref<StageInfo>& stage : m_stages) {
+        if (stage->m_name == name) return stage.Get();
+    }
+    return FirstStage();
+}
+
+StageInfo* SetLibrary::FindStageById(int32_t id) const {
+    for (const Ref<StageInfo>& stage : m_stages) {
+        if (stage->m_id == id) return stage.Get();
+    }
+    return FirstStage();
+}
+
+StageInfo* SetLibrary::GetPreviousStage(const StageInfo& stage) const { return PreviousIn(m_stages, stage); }
+
+StageInfo* SetLibrary::GetNextStage(const StageInfo& stage) const {
+    for (size_t i = 0; i + 1 < m_stages.size(); ++i) {
+        if (m_stages[i].Get() == &stage) return m_stages[i + 1].Get();
+    }
+    const Level* level = Game::Level();
+    const StageInfo* loaded = level ? level->StageInfo() : nullptr;
+    if (loaded && loaded->LevelIndex() == static_cast<int>(m_stages.size())) {
+        VorlaLoggingController::LogWarning("No Next Stage: returning last stage instead");
+        return m_stages.back().Get();
+    }
+    VorlaLoggingController::LogError("No Next Stage: returning first stage instead");
+    return FirstStage();
+}
+
+StageInfo* SetLibrary::GetLastUnlockedStage() const {
+    for (size_t i = m_stages.size(); i-- > 0;) {
+        if (m_stages[i]->IsUnlocked()) return m_stages[i].Get();
+    }
+    return FirstStage();
+}
+
+StageInfo* SetLibrary::GetPendingStageUnlock() const {
+    for (const Ref<StageInfo>& stage : m_stages) {
+        if (!stage->IsUnlocked() && stage->CanUnlock()) return stage.Get();
+    }
+    return nullptr;
+}
+
+const SetLibrary::Set* SetLibrary::GetSetByIndex(int index) const {
+    return index < 0 || index >= static_cast<int>(m_sets.size()) ? nullptr : &m_sets[static_cast<size_t>(index)];
+}
+
+const SetLibrary::Set* SetLibrary::GetSetByTrackName(std::string_view name) const {
+    return SetOf(*FindStageByName(name));
+}
+
+const SetLibrary::Set* SetLibrary::GetSetByStageId(int32_t id) const { return SetOf(*FindStageById(id)); }
+
+const SetLibrary::Set* SetLibrary::SetOf(const StageInfo& stage) const {
+    for (const Set& set : m_sets) {
+        for (const Ref<StageInfo>& inSet : set.m_stages) {
+            if (inSet.Get() == &stage) return &set;
+        }
+    }
+    return nullptr;
+}
+
+bool SetLibrary::IsSetUnlockedInMultiplayer(int index) const {
+    const Set* set = GetSetByIndex(index);
+    return set && std::any_of(set->m_stages.begin(), set->m_stages.end(), [](const Ref<StageInfo>& stage) {
+               return stage->IsUnlocked() && stage->m_unlockSetInMultiplayer;
+           });
+}
+
+void SetLibrary::UnlockSetInMultiplayer(int index, bool unlock) {
+    const Set* set = GetSetByIndex(index);
+    if (!set) return;
+    for (const Ref<StageInfo>& stage : set->m_stages) {
+        if (stage->m_unlockSetInMultiplayer) return stage->SetIsUnlocked(unlock);
+    }
+}
+
+void SetLibrary::UnlockAll(bool unlock) {
+    for (const Ref<StageInfo>& stage : m_stages) stage->SetIsUnlocked(unlock);
+}
+
+void SetLibrary::ClearPlayerLeaderboardEntries() {
+    for (const Ref<StageInfo>& stage : m_stages) stage->ClearPlayerLeaderboardEntry();
+}
+
+void SetLibrary::SetStateFromServer(const Value& response) {
+    for (const auto& [key, value] : ResponseHelper(response).GetDictionary("leaderboards")) {
+        const auto id = ParseInt64(key);
+        if (!id || *id != static_cast<int32_t>(*id)) {
+            VorlaCore::LogError("SetLibrary.SetStateFromServer: Invalid level id " + key);
+            continue;
+        }
+        const StageInfo& stage = *FindStageById(static_cast<int32_t>(*id));
+        if (stage.m_id != *id) {
+            VorlaCore::LogError("SetLibrary.SetStateFromServer: Could not find stage for id " + key);
+            continue;
+        }
+        stage.Leaderboard()->ParseServerResponse(value.IsList() ? *value.List() : ValueList());
+    }
+}

@@ -1,0 +1,392 @@
+#include "game/progression/StageInfo.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+
+#include "engine/base/TextForms.h"
+#include "engine/render/Sprite.h"
+#include "game/ghosts/Leaderboard.h"
+#include "game/ghosts/RaceRecorder.h"
+#include "game/ghosts/ReplayManager.h"
+#include "game/progression/GameManagers.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckController.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/store/Currency.h"
+
+COMPONENT(StageInfo)
+
+namespace {
+
+constexpr const char* k_numFailuresUntilSignpostKey = "NumFailuresUntilSignpost";
+constexpr int k_numFailuresBeforeFirstSignpost = 1, k_numFailuresBetweenSignposts = 10;
+
+}  // namespace
+
+// --- Life
+
+void StageInfo::Init(int levelIndex) {
+    m_levelIndex = levelIndex;
+    const UnlockCriterion* criterion = FirstUnlockCriterion();
+    if (StageInfo* opener = criterion ? criterion->Stage() : nullptr) opener->AddGoal(this);
+    Reset();
+}
+
+void StageInfo::Reset() {
+    Save* save = SaveManager::Current();
+    m_save = save ? save->GetDataForStage(m_id) : nullptr;
+    if (!m_save) {
+        VorlaCore::LogError("[StageInfo] Error: Expected SaveData for " + std::to_string(m_id) + " but got none!");
+        return;
+    }
+    CreateLeaderboards();
+}
+
+// --- Goals
+
+void StageInfo::AddGoal(IUnlockable* goal) {
+    m_goalRewards.push_back(goal);
+    std::stable_sort(m_goalRewards.begin(), m_goalRewards.end(), [](const IUnlockable* a, const IUnlockable* b) {
+        return UnlockCriterion::CompareUnlockDifficulty(*a, *b) < 0;
+    });
+}
+
+IUnlockable* StageInfo::NextGoal() const {
+    for (IUnlockable* goal : m_goalRewards) {
+        const UnlockCriterion* criterion = goal->FirstUnlockCriterion();
+        if (criterion && !criterion->IsSatisfied() && !goal->IsUnlocked() && goal->IsAvailableInCurrentGameState()) {
+            return goal;
+        }
+    }
+    return nullptr;
+}
+
+const UnlockCriterion* StageInfo::FirstUnlockCriterion() const {
+    return m_unlockCriteria.empty() ? nullptr : &m_unlockCriteria.front();
+}
+
+// --- Unlocking
+
+bool StageInfo::IsUnlocked() const { return (m_save && m_save->m_isUnlocked) || m_cost == 0 || m_unlockCriteria.empty(); }
+
+void StageInfo::SetIsUnlocked(bool isUnlocked) {
+    if (isUnlocked && !m_save->m_isUnlocked && AnalyticsCollector::Exists()) {
+        AnalyticsCollector::Get()->StageUnlock(m_id, true);
+    }
+    m_save->m_isUnlocked = isUnlocked;
+    VorlaSaveManager::SaveLocal();
+    VorlaSaveManager::SaveServer();
+}
+
+bool StageInfo::CanUnlock() const {
+    const auto isOwned = [](VehicleType type) {
+        const TruckLibrary* library = Game::TruckLibrary();
+        const Truck* truck = library ? library->GetTruckByType(type) : nullptr;
+        return truck && truck->IsUnlocked();
+    };
+    const bool criteriaMet = !m_unlockCriteria.empty() &&
+                             std::all_of(m_unlockCriteria.begin(), m_unlockCriteria.end(),
+                                         [](const UnlockCriterion& criterion) { return criterion.IsSatisfied(); });
+    return (criteriaMet || std::any_of(m_requiredVehicles.begin(), m_requiredVehicles.end(), isOwned)) &&
+           IsAvailableInCurrentGameState();
+}
+
+bool StageInfo::IsAvailableInCurrentGameState() const {
+    return (static_cast<int32_t>(Game::State()) & m_availableGameStates) != 0;
+}
+
+StageInfo::StagePurchaseResult StageInfo::CanPurchase() const {
+    return Game::Currency()->CanAfford({Currency::k_premium, m_cost}) ? StagePurchaseResult::ReadyToProcess
+                                                                      : StagePurchaseResult::NotEnoughCurrency;
+}
+
+// --- Records
+
+std::string StageInfo::RecordKey(VehicleType type, int prestige) {
+    return prestige > 0 ? EnumName(type) + std::to_string(prestige) : EnumName(type);
+}
+
+std::shared_ptr<StageInfo::VehicleRecord> StageInfo::FindRecord(VehicleType type, int prestige) const {
+    if (!m_save) return nullptr;
+    const auto found = m_save->m_records.find(RecordKey(type, prestige));
+    return found == m_save->m_records.end() ? nullptr : found->second;
+}
+
+std::shared_ptr<StageInfo::VehicleRecord> StageInfo::GetRecordForType(VehicleType type, int prestige) const {
+    if (auto record = FindRecord(type, prestige)) return record;
+
+    // Old saves wrote the level 0 into the key, too: "Monster0".
+    if (m_save) {
+        if (auto old = m_save->m_records.extract(EnumName(type) + std::to_string(prestige))) {
+            old.key() = RecordKey(type, prestige);
+            return m_save->m_records.insert(std::move(old)).position->second;
+        }
+    }
+    return std::make_shared<VehicleRecord>();
+}
+
+std::shared_ptr<StageInfo::VehicleRecord> StageInfo::BestVehicleRecord() const {
+    return GetRecordForType(BestVehicle(), BestVehiclePrestigeLevel());
+}
+
+Truck* StageInfo::PlayerTruck() const { return Game::Player() ? Game::Player()->LoadedTruck() : nullptr; }
+
+std::shared_ptr<StageInfo::VehicleRecord> StageInfo::CurrentVehicleRecord() const {
+    const Truck* truck = PlayerTruck();
+    return truck ? GetRecordForType(truck->Type(), truck->SelectedPrestigeLevel()) : std::make_shared<VehicleRecord>();
+}
+
+float StageInfo::GetVehicleBestTime(VehicleType type, int prestige) const {
+    const auto record = FindRecord(type, prestige);
+    return record ? record->m_time : k_noBestTimeValue;
+}
+
+int StageInfo::GetVehicleBestDistance(VehicleType type, int prestige) const {
+    const auto record = FindRecord(type, prestige);
+    return record ? record->m_distance : 0;
+}
+
+bool StageInfo::IsCompletedInVehicle(VehicleType type, int prestige) const {
+    return GetVehicleBestTime(type, prestige) != k_noBestTimeValue;
+}
+
+std::shared_ptr<StageInfo::VehicleRecord> StageInfo::FirstRecord(VehicleType type) const {
+    for (int prestige = 0; prestige <= Truck::k_numPrestiges; ++prestige) {
+        if (auto record = FindRecord(type, prestige)) return record;
+    }
+    return nullptr;
+}
+
+float StageInfo::GetVehicleBestTimeAnyPrestige(VehicleType type) const {
+    const auto record = FirstRecord(type);
+    return record ? record->m_time : k_noBestTimeValue;
+}
+
+int StageInfo::GetVehicleBestDistanceAnyPrestige(VehicleType type) const {
+    const auto record = FirstRecord(type);
+    return record ? record->m_distance : 0;
+}
+
+bool StageInfo::IsCompletedInVehicleAnyPrestige(VehicleType type) const {
+    for (int prestige = 0; prestige <= Truck::k_numPrestiges; ++prestige) {
+        if (IsCompletedInVehicle(type, prestige)) return true;
+    }
+    return false;
+}
+
+void StageInfo::OnRunCompleted(bool uploadResult) {
+    Truck* truck = PlayerTruck();
+    const Level* level = Game::Level();
+    TruckController* controller = truck ? truck->TruckController() : nullptr;
+    if (!controller || !level || !m_save) return;
+
+    const VehicleType type = truck->Type();
+    const int prestige = truck->SelectedPrestigeLevel();
+    const bool hasFinished = level->PlayerHasFinished();
+    const int distance = static_cast<int>(controller->CourseDistance());
+    const float time = hasFinished ? level->RaceTime() : k_noBestTimeValue;
+
+    Save& save = *SaveManager::Current();
+    save.m_coinsCollectedThisRun += level->NormalCurrencyCollected();
+    if (QuestManager* quests = Game::QuestManager()) quests->ApplyCoinsCollected(level->NormalCurrencyCollected());
+
+    auto& record = m_save->m_records[RecordKey(type, prestige)];
+    if (!record) record = GetRecordForType(type, prestige);
+    if (m_save->m_bestVehicle == VehicleType::None) {
+        SetBestVehicle(type);
+        SetBestVehiclePrestigeLevel(prestige);
+    }
+    // Read before anything changes: it may be the same record.
+    const float bestTime = BestTime();
+    const int bestDistance = BestDistance();
+
+    bool isNewRecord = false;
+    bool hasImproved = false;
+    if (hasFinished) {
+        hasImproved = time < record->m_time;
+        if (hasImproved) record->m_time = time;
+        SetNumFailuresUntilSignpost(-1);
+        isNewRecord = time < bestTime;
+    } else {
+        hasImproved = distance > record->m_distance;
+        const Truck* recommended = RecommendedTruck();
+        if (!IsCompleted() && recommended && !recommended->IsUnlocked()) {
+            SetNumFailuresUntilSignpost(NumFailuresUntilSignpost() - 1);
+        }
+        isNewRecord = distance > bestDistance;
+    }
+    if (isNewRecord) {
+        SetBestVehicle(type);
+        SetBestVehiclePrestigeLevel(prestige);
+    }
+    if (hasImproved) record->m_distance = distance;
+    controller->SetHasSetNewRecord(isNewRecord);
+
+    ++record->m_numRuns;
+    ++m_save->m_totalRuns;
+    save.m_metresTravelled += distance;
+
+    UpdatePlayerLeaderboardEntry(true);
+    UpdateRosterLeaderboardEntry(*truck, prestige);
+    RaceRecorder* recorder = level->PlayerRaceRecorder();
+    if (ReplayManager* replays = recorder ? Game::ReplayManager() : nullptr) {
+        const std::string& ghost = recorder->Data();
+        replays->UpdateLocalReplay(*this, truck->Name(), isNewRecord, distance, time, ghost);
+        if (isNewRecord && !ghost.empty() && uploadResult) {
+            replays->UpdateServerReplay(*this, type, distance, time, prestige, truck->UpgradeStringCommaSeparated(),
+                                        ghost, level->NumRespawns() > 0);
+        }
+    }
+    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->RaceFinished(controller->CauseOfDeath());
+    VorlaSaveManager::SaveLocal();
+    VorlaSaveManager::SaveServer();
+}
+
+std::string StageInfo::AsString(const VehicleRecord& record) {
+    if (!record.IsFinished()) return std::to_string(record.m_distance) + Player::GetDistanceCharacterString();
+    return FormatText("{0}:{1:00.00}", {static_cast<int>(record.m_time) / 60, std::fmod(record.m_time, 60.0f)});
+}
+
+// --- The signpost
+
+int StageInfo::NumFailuresUntilSignpost() {
+    return VorlaPlayerPrefs::GetInt(k_numFailuresUntilSignpostKey, k_numFailuresBeforeFirstSignpost);
+}
+
+void StageInfo::SetNumFailuresUntilSignpost(int failures) {
+    VorlaPlayerPrefs::SetInt(k_numFailuresUntilSignpostKey, failures);
+}
+
+void StageInfo::ResetFailureCount() { SetNumFailuresUntilSignpost(k_numFailuresBetweenSignposts); }
+
+bool StageInfo::ShouldShowVehicleSignpost() const {
+    const Truck* truck = RecommendedTruck();
+    return NumFailuresUntilSignpost() <= 0 && !IsCompleted() && truck && !truck->IsUnlocked();
+}
+
+Truck* StageInfo::RecommendedTruck() const {
+    return Game::TruckLibrary() ? Game::TruckLibrary()->GetTruckByType(m_recommendedVehicle) : nullptr;
+}
+
+// --- Ranks
+
+void StageInfo::CreateLeaderboards() {
+    m_leaderboard = std::make_shared<class Leaderboard>(*this);
+    if (!m_leaderboard->Load()) {
+        // Only as many ghosts as have names, the strongest first.
+        for (size_t i = std::min(m_ghosts.size(), Game::GhostNames().size()); i-- > 0;) {
+            m_leaderboard->AddEntry(::Leaderboard::LeaderboardEntry(m_ghosts[i], static_cast<int>(i)));
+        }
+        UpdatePlayerLeaderboardEntry(false);
+    }
+
+    m_rosterLeaderboard = std::make_shared<class Leaderboard>(*this);
+    if (!Game::TruckLibrary()) return;
+    for (const Ref<Truck>& truck : Game::TruckLibrary()->Trucks()) {
+        if (!truck->IsAvailableInCurrentGameState()) continue;
+        for (int prestige = 0; prestige <= Truck::k_numPrestiges; ++prestige) AddRosterEntry(*truck, prestige);
+    }
+    m_rosterLeaderboard->SortEntries();
+}
+
+void StageInfo::AddRosterEntry(Truck& truck, int prestige) {
+    const int distance = GetVehicleBestDistance(truck.Type(), prestige);
+    m_rosterLeaderboard->AddEntry(
+        ::Leaderboard::LeaderboardEntry({.name = truck.LocalisedNameForPrestigeLevel(prestige),
+                                       .distance = distance,
+                                       .isPlayer = true,
+                                       .isFinished = distance >= m_levelDistance,
+                                       .truck = &truck,
+                                       .timeInSeconds = GetVehicleBestTime(truck.Type(), prestige),
+                                       .prestigeLevel = prestige}));
+}
+
+void StageInfo::UpdatePlayerLeaderboardEntry(bool updateOvertakeFlags) {
+    const TruckLibrary* library = Game::TruckLibrary();
+    Truck* truck = library ? library->GetTruckByType(BestVehicle()) : nullptr;
+    if (library && !truck) truck = library->DefaultTruck();
+    m_leaderboard->UpdatePlayerEntry(::Leaderboard::LeaderboardEntry({.name = VorlaCore::Localise("LEADERBOARD_YOU"),
+                                                                    .distance = BestDistance(),
+                                                                    .isPlayer = true,
+                                                                    .isFinished = IsCompleted(),
+                                                                    .truck = truck,
+                                                                    .timeInSeconds = BestTime(),
+                                                                    .prestigeLevel = BestVehiclePrestigeLevel()}),
+                                     updateOvertakeFlags);
+}
+
+void StageInfo::UpdateRosterLeaderboardEntry(Truck& truck, int prestige) {
+    if (::Leaderboard::LeaderboardEntry* entry = m_rosterLeaderboard->FindEntry(truck, prestige)) {
+        entry->m_distance = GetVehicleBestDistance(truck.Type(), prestige);
+        entry->m_timeInSeconds = GetVehicleBestTime(truck.Type(), prestige);
+        entry->m_isFinished = entry->m_distance >= m_levelDistance;
+    } else {
+        AddRosterEntry(truck, prestige);
+    }
+    m_rosterLeaderboard->SortEntries();
+}
+
+void StageInfo::ClearPlayerLeaderboardEntry() {
+    m_save->m_records.clear();
+    m_leaderboard->ClearPlayerEntry();
+}
+
+// --- How it is shown
+
+std::string StageInfo::LocalisedName() const { return "LEVEL " + VorlaCore::Localise(m_displayName); }
+
+std::string StageInfo::DescriptionText() const { return VorlaCore::Localise(m_displayName + "_DESC"); }
+
+std::string StageInfo::DisplayNameShort() const {
+    const std::string name = VorlaCore::Localise(m_displayName);
+    const size_t start = name.find_first_not_of(" \t\n");
+    return start == name.npos ? std::string() : name.substr(start, name.find_first_of(" \t\n", start) - start);
+}
+
+std::string StageInfo::EnvironmentName() const {
+    const std::string name = VorlaCore::Localise(m_displayName);
+    return name.substr(name.find(' ') + 1);  // all of it without a blank
+}
+
+std::string StageInfo::DisplayLevelNumber() const { return VorlaCore::LocaliseFormat("LEVEL_NUMBER", {m_id}); }
+
+std::string StageInfo::LevelIconName() const {
+    return "Icon_" + EnumName(m_environmentType) + (m_levelType == LevelType::Standard ? "" : EnumName(m_levelType));
+}
+
+std::string StageInfo::LevelImageName() const { return "LevelBackground_" + EnumName(m_environmentType); }
+
+std::shared_ptr<Sprite> StageInfo::DefaultIcon() const { return Sprite::Find(LevelIconName()); }
+
+bool StageInfo::IsNight() const { return EnumName(m_environmentType).ends_with("Night"); }
+
+bool StageInfo::IsSunset() const { return EnumName(m_environmentType).ends_with("Sunset"); }
+
+void StageInfo::DebugSetCompleted(bool isCompleted) {
+    const bool hasBest = BestVehicle() != VehicleType::None && BestVehicle() != VehicleType::NumVehicleTypes;
+    const Truck* truck = PlayerTruck();
+    if (!truck) return;
+    const std::string key = EnumName(truck->Type());
+    if (isCompleted) {
+        if (!hasBest) {
+            m_save->m_records[key] = std::make_shared<VehicleRecord>();
+            SetBestVehicle(truck->Type());
+            SetBestVehiclePrestigeLevel(truck->SelectedPrestigeLevel());
+        }
+        BestVehicleRecord()->m_time = 120;
+        return;
+    }
+    if (hasBest) m_save->m_records.erase(key);
+    SetBestVehicle(VehicleType::Micro);
+    SetBestVehiclePrestigeLevel(0);
+    BestVehicleRecord()->m_distance = 0;
+    BestVehicleRecord()->m_time = k_noBestTimeValue;
+}

@@ -1,0 +1,202 @@
+#include "platform/store/Currency.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Log.h"
+#include "engine/base/TextForms.h"
+#include "engine/render/Sprite.h"
+#include "foundation/EventCodes.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/Save.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+
+COMPONENT(Currency)
+
+namespace {
+
+constexpr const char* k_offlineCurrencyClaimedKey = "OfflineCurrencyClaimed";
+constexpr const char* k_offlineCurrencySpentKey = "OfflineCurrencySpent";
+constexpr const char* k_lifetimeEarningsKey = "LifetimeEarnings";
+
+std::string_view TextOf(const Currency::NameTable& table, std::string_view name) {
+    for (const auto& [currency, text] : table) {
+        if (currency == name) return text;
+    }
+    return {};
+}
+
+}  // namespace
+
+std::string_view Currency::ServerName(std::string_view name) { return TextOf(k_currencyServerNames, name); }
+std::string_view Currency::LocalisationKey(std::string_view name) { return TextOf(k_localisationKeys, name); }
+
+Currency::Amount Currency::Amount::operator*(int32_t factor) const { return {m_sName, m_nQuantity * factor}; }
+
+Currency::Amount Currency::Amount::operator*(float factor) const {
+    return {m_sName, static_cast<int32_t>(std::ceil(static_cast<float>(m_nQuantity) * factor))};
+}
+
+std::shared_ptr<Sprite> Currency::GetCurrencyIcon(std::string_view name) {
+    return Sprite::Find("Currency" + std::string(name));
+}
+
+// --- Life
+
+void Currency::Subscribe() {
+    SubscribeTo(BootCodes::BOOT_PlatformInitialized, [this] { OnPlatformInitialized(); });
+    SubscribeTo(BootCodes::BOOT_GameInitialized, [this] { OnGameInitialized(); });
+}
+
+void Currency::OnPlatformInitialized() {
+    VorlaCurrency::Get()->CurrencyBalanceChanged.Add(
+        this, [this](const std::string& name, int32_t balance, int32_t) { OnCurrencyBalanceChanged(name, balance); });
+    if (auto* notifications = VorlaNotifications::Get()) {
+        notifications->NotificationReceived.Add(
+            this, [this](const VorlaNotifications::Parameters& data) { OnNotificationReceived(data); });
+    }
+}
+
+void Currency::OnGameInitialized() {
+    LogInfo("Currencies to add '" + std::to_string(m_Currencies.size()) + "'");
+    if (!VorlaCurrency::Get()) {
+        LogError("[Currency] - Trying to add a currency when VorlaCurrency is not initialised!");
+        return;
+    }
+    for (size_t i = 0; i < m_Currencies.size(); ++i) {
+        VorlaCurrency::Currency& currency = *m_Currencies[i];
+        LogInfo("Add currency '" + currency.m_sName + "'.");
+        AddCurrency(currency.m_sName);
+        currency.m_balance = std::clamp(currency.m_balance, 0, m_maxCurrency);
+        // Those of the trucks are kept in the save; it only gets what it lacks.
+        if (Save* save = SaveManager::Current(); save && !IsServerControlled(currency.m_sName)) {
+            save->m_currencyBalances.emplace(currency.m_sName, currency.m_balance);
+        }
+    }
+}
+
+void Currency::OnCurrencyBalanceChanged(const std::string& name, int32_t balance) {
+    if (Save* save = SaveManager::Current()) save->m_currencyBalances[name] = balance;
+    VorlaPlayerPrefs::CloudSync();
+}
+
+void Currency::AddCurrency(std::string_view name) {
+    auto currency = std::make_shared<VorlaCurrency::Currency>();
+    currency->m_sName = name;
+    if (auto* service = VorlaCurrency::Get()) service->AddCurrency(currency);
+    const bool isListed = std::any_of(m_Currencies.begin(), m_Currencies.end(),
+                                      [&](const auto& listed) { return listed->m_sName == name; });
+    if (!isListed) m_Currencies.push_back(currency);
+}
+
+const VorlaStore::Product* Currency::GetProductForId(std::string_view name, std::string_view productId) const {
+    for (const auto& currency : m_Currencies) {
+        if (currency->m_sName != name) continue;
+        for (const VorlaStore::Product& product : currency->m_products) {
+            if (product.m_sProductIdentifier == productId) return &product;
+        }
+        return nullptr;
+    }
+    return nullptr;
+}
+
+// --- Balances
+
+int32_t Currency::GetBalance(std::string_view name) const {
+    return VorlaCurrency::Exists() ? VorlaCurrency::Get()->GetBalance(name) : 0;
+}
+
+bool Currency::SetBalance(std::string_view name, int32_t amount) {
+    auto* service = VorlaCurrency::Get();
+    return service && service->SetBalance(name, std::clamp(amount, 0, m_maxCurrency));
+}
+
+void Currency::MaxAllCurrencies() {
+    for (const auto& currency : m_Currencies) SetBalance(currency->m_sName, m_maxCurrency);
+}
+
+bool Currency::CanAfford(const Amount& cost) const {
+    return cost.Name() == k_free || GetBalance(cost.Name()) >= cost.Quantity();
+}
+
+bool Currency::AddToBalance(Amount& amount, bool logAnalytics, bool isPurchase) {
+    const int64_t room = int64_t(m_maxCurrency) - GetBalance(amount.Name());
+    amount.m_originalQuantity = amount.Quantity();
+    if (amount.Quantity() > room) amount.SetQuantity(static_cast<int32_t>(std::max<int64_t>(0, room)));
+
+    if (amount.Name().ends_with(k_coins)) {
+        VorlaPlayerPrefs::SetInt(k_lifetimeEarningsKey,
+                                 VorlaPlayerPrefs::GetInt(k_lifetimeEarningsKey) + amount.Quantity());
+    }
+    if (isPurchase) {
+        EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::Purchase);
+    }
+    auto* service = VorlaCurrency::Get();
+    return service && service->CurrencyAddToBalance(amount.Name(), amount.Quantity(), logAnalytics);
+}
+
+bool Currency::RemoveFromBalance(const Amount& amount, PurchaseType purchaseType, const std::string& item,
+                                 bool logAnalytics) {
+    auto* service = VorlaCurrency::Get();
+    const bool isPaid = service && service->CurrencySubtractFromBalance(amount.Name(), amount.Quantity(), false);
+    if (isPaid && logAnalytics && AnalyticsCollector::Exists()) {
+        AnalyticsCollector::Spend spend;
+        spend.purchaseType = EnumName(purchaseType);
+        spend.item = item;
+        const int quantity = amount.Quantity();
+        if (amount.IsPremium()) {
+            spend.gems = quantity;
+        } else if (amount.IsPrestige()) {
+            spend.prestige = quantity;
+        } else if (amount.IsWorkshop()) {
+            spend.workshop = quantity;
+        } else if (amount.IsStamina()) {
+            spend.stamina = quantity;
+        } else {
+            spend.coinCurrency = amount.Name();
+            spend.coins = quantity;
+        }
+        AnalyticsCollector::Get()->CurrencySpent(spend);
+    }
+    EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::Purchase);
+    EventRouter::Global().RouteEvent(FeedbackEventCode::CurrencySpend);
+    return isPaid;
+}
+
+// --- Without a server
+
+int32_t Currency::OfflineCurrencyClaimed() { return VorlaPlayerPrefs::GetInt(k_offlineCurrencyClaimedKey); }
+void Currency::SetOfflineCurrencyClaimed(int32_t quantity) {
+    VorlaPlayerPrefs::SetInt(k_offlineCurrencyClaimedKey, quantity);
+}
+int32_t Currency::OfflineCurrencySpent() { return VorlaPlayerPrefs::GetInt(k_offlineCurrencySpentKey); }
+void Currency::SetOfflineCurrencySpent(int32_t quantity) {
+    VorlaPlayerPrefs::SetInt(k_offlineCurrencySpentKey, quantity);
+}
+
+void Currency::ClaimOfflineCurrency(int32_t quantity) {
+    AddToBalance({k_premium, quantity}, false);
+    SetOfflineCurrencyClaimed(OfflineCurrencyClaimed() + quantity);
+}
+
+void Currency::SpendOfflineCurrency(const Amount& amount, PurchaseType purchaseType, const std::string& item,
+                                    bool logAnalytics) {
+    if (!RemoveFromBalance(amount, purchaseType, item, logAnalytics)) return;
+    SetOfflineCurrencySpent(OfflineCurrencySpent() + amount.Quantity());
+    Game::NetworkRequest("api/user/spendofflinecurrency");
+    VorlaSaveManager::SaveLocal();
+}
+
+void Currency::OnNotificationReceived(const VorlaNotifications::Parameters& data) {
+    for (const auto& [key, value] : data) {
+        LogInfo("Notification parameter received: Key: " + key + " - Value: " + value);
+        const auto quantity = ParseInt64(value);
+        const bool isListed = std::any_of(m_Currencies.begin(), m_Currencies.end(),
+                                          [&name = key](const auto& listed) { return listed->m_sName == name; });
+        if (!quantity || !isListed || *quantity != static_cast<int32_t>(*quantity)) continue;
+        VorlaCurrency::Get()->SetCurrencyGiveContext("Notification_" + key + "_" + value, 1);
+        VorlaCurrency::Get()->CurrencyAddToBalance(key, static_cast<int32_t>(*quantity), false);
+        LogInfo("  " + value + " " + key + " added.");
+    }
+}
