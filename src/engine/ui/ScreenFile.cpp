@@ -45,14 +45,15 @@ std::vector<std::string> Words(const std::string& text) {
     return {std::istream_iterator<std::string>(in), {}};
 }
 
-// A class and those it derives from, without their scopes.
-bool IsOrDerives(const Component& component, std::string_view name) {
-    for (const RecordType* record = component.GetType().record; record; record = record->base) {
+// How many classes a component's own lies above that one, without their scopes; -1 when it isn't one.
+int StepsAbove(const Component& component, std::string_view name) {
+    int steps = 0;
+    for (const RecordType* record = component.GetType().record; record; record = record->base, ++steps) {
         std::string_view own = record->name;
         if (const size_t scope = own.rfind("::"); scope != own.npos) own.remove_prefix(scope + 2);
-        if (own == name) return true;
+        if (own == name) return steps;
     }
-    return false;
+    return -1;
 }
 
 // --- Kinds of elements
@@ -194,6 +195,9 @@ public:
             const std::string* own = name == "class" ? Find(made.attributes, name) : nullptr;
             Set(made.attributes, name, own ? value + " " + *own : value);  // a class comes on top of the part's
         }
+        // One without an id is called like its part, for animations to find it: "frame".
+        if (!Find(made.attributes, "id") && !Find(made.attributes, "name"))
+            made.attributes.emplace_back("name", part.Get("name"));
         return made;
     }
 
@@ -301,7 +305,7 @@ private:
         if (!type || !type->create) m_builder.Fail(m_element, "there is no component class '" + name + "'");
         Component& component = m_object->Add(*type);
         for (const auto& [wanted, finish] : AllKinds().finishes) {
-            if (IsOrDerives(component, wanted))
+            if (StepsAbove(component, wanted) >= 0)
                 m_builder.Later([&component, finish = finish](Object&) { finish(component); });
         }
     }
@@ -424,17 +428,22 @@ private:
 
     bool FillOwn(const std::string& name, const std::string& value) {
         for (Component* component : m_object->Components()) {
-            // The latest wins, so that a higher floor can give an attribute another meaning.
-            const auto& all = AllKinds().attributes;
-            for (auto own = all.rbegin(); own != all.rend(); ++own) {
-                if (own->name != name || !IsOrDerives(*component, own->component)) continue;
-                try {
-                    own->set({m_builder, m_element, *m_object, *component, value});
-                } catch (const TypeError& error) {
-                    m_builder.Fail(m_element, name + ": " + error.what());
-                }
-                return true;
+            // The nearest class wins, so that a higher floor can give an attribute another meaning.
+            const Kinds::Attribute* nearest = nullptr;
+            int fewest = 0;
+            for (const Kinds::Attribute& own : AllKinds().attributes) {
+                const int steps = own.name == name ? StepsAbove(*component, own.component) : -1;
+                if (steps < 0 || (nearest && steps >= fewest)) continue;
+                nearest = &own;
+                fewest = steps;
             }
+            if (!nearest) continue;
+            try {
+                nearest->set({m_builder, m_element, *m_object, *component, value});
+            } catch (const TypeError& error) {
+                m_builder.Fail(m_element, name + ": " + error.what());
+            }
+            return true;
         }
         return false;
     }

@@ -48,7 +48,6 @@ public:
     static constexpr int k_minPopupSorting = 5;  // canvas order
 
     static void OpenPopup(PopupNames popup);
-    static void OpenPopup(PopupNames popup, std::shared_ptr<VorlaPopupData> data);
     template <class T>
     requires std::derived_from<T, VorlaPopupData>
     static void OpenPopup(PopupNames popup, T data) { OpenPopupWith(popup, Payload(std::move(data))); }
@@ -58,10 +57,7 @@ public:
     bool IsPopupOpen(PopupNames popup) const;
     bool IsOverlayOpen(OverlayNames overlay) const;
     bool IsAnyPopupOpen() const;
-    template <NamedEnum Names>
-    VorlaScreenBase* FindScreen(Names name) const {  // made already; else null
-        return FindInstance(name);
-    }
+    VorlaScreenBase* FindScreen(EnumValue name) const;  // of any of the three kinds; null until it is made
 
     static bool IsIPhoneX();
     static ScreenResource::ABGroup ABTestingGroup();
@@ -99,15 +95,14 @@ protected:
 
 private:
     struct ScreenResourceRequest {
-        std::string m_path;
+        std::string m_path = {};
         int m_resourceIndex = -1;
         bool m_openOnLoad = false;
-        Value m_payload;
+        Value m_payload = {};
         bool m_isForward = true;
         bool m_isImmediate = false;
-        int64_t m_startFrame = 0;      // of an asynchronous load, which arrives in a later frame
-        bool m_isDone = false;         // loaded, whatever came of it
-        Object* m_template = nullptr;  // the world's; null when it can't be loaded
+        int64_t m_startFrame = 0;  // it arrives in a later one
+        bool m_isTask = false;     // of the start-up list, which loads it in its own time
     };
 
     static void OpenPopupWith(PopupNames popup, const Value& payload);
@@ -127,31 +122,27 @@ private:
 
     void GoToScreen(ScreenNames target, bool isForward, const Value& payload);
     Routine DelayGoToScreen(ScreenNames target, bool isForward, Value payload);
-    void RememberSource(VorlaScreenBase& screen);
+    void RememberSource(VorlaScreenBase& screen) const;
     void CheckForScreenCollision(VorlaScreenBase& screen);
+    void CloseElement(int resourceIndex);
     void CheckForPendingOpen(int resourceIndex);
-    void CloseResource(int resourceIndex);
-    void ToggleGameRendering(const VorlaScreenBase& screen);
-    VorlaScreenBase* ScreenUnderCentre(const VorlaScreenBase* except, bool isForBack) const;
 
     // Loading
     void Initialize();
     void Init(std::vector<ScreenResource>& resources);
-    ScreenResource* FindResource(int index);  // null, and an error, when the table lacks it
     const ScreenResource* LookUp(int index) const;
-    VorlaScreenBase* FindInstance(EnumValue name) const;
-    static int IndexOf(EnumValue name);
-    void Request(int index, ScreenResourceRequest request);
+    ScreenResource* FindScreenResource(int index);  // null, and an error, when the table lacks it
+    bool Request(int index, ScreenResourceRequest request);
     void AddToLoadingQueue(ScreenResourceRequest request);
     bool LoadNextAsync();
     void ProcessLoadingQueues();
-    void TemplateLoaded(const ScreenResourceRequest& request);
+    void TemplateLoaded(const ScreenResourceRequest& request, const Object* asset);
+    void StayOnScreen();
     Routine PreloadAsync();
 
     Ref<VorlaScreenBase> m_currentScreen;
     bool m_collisionSwitch = true;
     std::vector<ScreenResource*> m_byIndex;  // the three tables in one row; null where an entry is missing
     std::vector<ScreenResourceRequest> m_awaitingLoadQueue, m_loadingQueue;
-    bool m_isProcessing = false;
     RoutineId m_preload = 0;
 };

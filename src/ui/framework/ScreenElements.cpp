@@ -1,0 +1,116 @@
+// What the framework adds to the files of screens (engine/ui/ScreenFile.h):
+// its own components for the usual tags, and attributes that are no plain fields.
+//
+//   <screen class="UIRaceScreen" back="None" overlays="TopBar_HUD2">   full screens set their overlays
+//   <text text="@BUTTON_OK"/>                                          a text key, through parts as well
+//   <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/>
+//   <use part="pedal" rapid="Gas" keys="Right, D"/>
+//   <list item="stage"/>                                               the part that it shows
+
+#include "engine/scene/Template.h"
+#include "engine/ui/ScreenFile.h"
+#include "ui/framework/VorlaAnimatedUI.h"
+#include "ui/framework/VorlaButton.h"
+#include "ui/framework/VorlaRapidActionButton.h"
+#include "ui/framework/VorlaScreenBase.h"
+#include "ui/framework/VorlaText.h"
+
+namespace {
+
+template <class E>
+E Name(const std::string& text) {
+    const auto name = EnumFromName<E>(text);
+    if (!name) throw TypeError("'" + text + "' is no " + EnumTypeOf(E{}).Name());
+    return *name;
+}
+
+// "GoToScreen(LevelSelect)"
+void SetAction(const std::string& text, ButtonActionTypeClass& action, ScreenNamesClass& screen,
+               PopupNamesClass& popup) {
+    const size_t open = text.find('(');
+    const std::string target = open == text.npos ? "" : text.substr(open + 1, text.rfind(')') - open - 1);
+    action = Name<ButtonActionType>(text.substr(0, open));
+    if (action.Value() == ButtonActionType::GoToScreen)
+        screen = Name<ScreenNames>(target);
+    else if (action.Value() == ButtonActionType::OpenPopup)
+        popup = Name<PopupNames>(target);
+    else if (!target.empty())
+        throw TypeError(EnumName(action.Value()) + " leads nowhere");
+}
+
+template <class T>
+void On(const char* component, const char* name, void (*set)(T& component, const std::string& value)) {
+    RegisterElementAttribute(component, name, [set](const ElementAttribute& attribute) {
+        set(static_cast<T&>(attribute.component), attribute.value);
+    });
+}
+
+[[maybe_unused]] const bool g_registered = [] {
+    SetElementKind("screen", {"Canvas", "CanvasGroup", "ScreenEventCollector", "VorlaAnimatedUI"});
+    SetElementKind("text", {"VorlaText"});
+    SetElementKind("button", {"VorlaButton"});
+    SetElementKind("trigger", {"VorlaRapidActionButton"});
+
+    On<VorlaScreenBase>("VorlaScreenBase", "back", [](VorlaScreenBase& screen, const std::string& value) {
+        const size_t open = value.find('(');
+        const std::string target = open == value.npos ? "" : value.substr(open + 1, value.rfind(')') - open - 1);
+        screen.m_backActionType = Name<BackActionType>(value.substr(0, open));
+        if (screen.m_backActionType.Value() == BackActionType::GoToScreen)
+            screen.m_backButtonScreen = Name<ScreenNames>(target);
+        if (screen.m_backActionType.Value() == BackActionType::OpenPopup)
+            screen.m_backButtonPopup = Name<PopupNames>(target);
+    });
+    On<VorlaScreenBase>("VorlaScreenBase", "overlays", [](VorlaScreenBase& screen, const std::string& value) {
+        screen.m_setOverlays = true;
+        std::vector<OverlayNames> names;
+        ParseValue(TypeOf<std::vector<OverlayNames>>(), &names, value);
+        screen.m_overlays.assign(names.begin(), names.end());
+    });
+
+    On<VorlaText>("VorlaText", "text", [](VorlaText& text, const std::string& value) {
+        if (!value.starts_with('@')) {
+            text.SetText(value);
+            return;
+        }
+        text.m_isLocalised = true;
+        text.m_localisationKey = Name<LocalisationKeys>(value.substr(1));
+    });
+
+    On<VorlaButton>("VorlaButton", "do", [](VorlaButton& button, const std::string& value) {
+        SetAction(value, button.m_actionType, button.m_targetScreen, button.m_targetPopup);
+    });
+    On<VorlaButton>("VorlaButton", "off", [](VorlaButton& button, const std::string& value) {
+        SetAction(value, button.m_disabledActionType, button.m_disabledTargetScreen, button.m_disabledTargetPopup);
+    });
+    On<VorlaButton>("VorlaButton", "sound", [](VorlaButton& button, const std::string& value) {
+        button.m_onClickSound = Name<SoundClipNames>(value);
+    });
+    On<VorlaButton>("VorlaButton", "haptic", [](VorlaButton& button, const std::string& value) {
+        button.m_hapticFeedback = Name<HapticFeedbackType>(value);
+    });
+    RegisterElementAttribute("VorlaButton", "call", [](const ElementAttribute& attribute) {
+        auto& button = static_cast<VorlaButton&>(attribute.component);
+        if (attribute.value.empty()) return;
+        button.m_actionType = ButtonActionType::Custom;
+        BindCalls(attribute, button.m_customEvents);
+    });
+    RegisterElementFinish("VorlaButton", [](Component& component) {
+        auto& button = static_cast<VorlaButton&>(component);
+        const std::string& name = button.GetObject().Name();
+        const bool saysNothing = button.m_actionType.Value() == ButtonActionType::None;
+        if (saysNothing && (name == "closeButton" || name == "backButton"))
+            button.m_actionType = ButtonActionType::OnBackButton;
+    });
+
+    On<VorlaRapidActionButton>("VorlaRapidActionButton", "rapid",
+                               [](VorlaRapidActionButton& button, const std::string& value) {
+                                   button.m_actionType = Name<RapidActionType>(value);
+                               });
+    On<VorlaRapidActionButton>("VorlaRapidActionButton", "keys",
+                               [](VorlaRapidActionButton& button, const std::string& value) {
+                                   ParseValue(TypeOf<std::vector<Key>>(), &button.m_keyMappings, value);
+                               });
+    return true;
+}();
+
+}  // namespace

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+#include "engine/ui/PointerEvents.h"
+
+class RectTransform;
+
+struct UIUtils {
+    static std::string GetComponentPath(const Component& component);  // "/MainScreen/Title"
+    static bool IsPointerDoubleClick(const PointerEvent& event);      // fingers only
+    // In pixels. Without an object: over anything at all.
+    static bool IsPointerOverUIObject(float x, float y, const Object* object = nullptr);
+    // Where `to` must be anchored to stand on `from`, which may have another parent and other anchors.
+    static Vec2 SwitchToRectTransform(const RectTransform& from, const RectTransform& to);
+};
