@@ -56,13 +56,20 @@ void ObjectTileManager::OnLateFrame() {
     if (!m_mainCamera) return;
     const float eye = m_mainCamera->GetObject().Position().x;
     for (ObjectTile& entry : m_tiles) {
-        if (!entry.m_tile || !entry.m_otherTile) continue;
-        const float a = eye - entry.m_tile->Position().x - entry.m_centreOffset;
-        const float b = eye - entry.m_otherTile->Position().x - entry.m_centreOffset;
-        if (a * b <= 0) continue;  // the camera is between the two
-        Object& farther = std::abs(b) < std::abs(a) ? *entry.m_tile : *entry.m_otherTile;
-        farther.SetPosition(farther.Position() + Vec3((a >= 0 ? 2 : -2) * entry.m_tileWidth, 0, 0));
+        if (!entry.m_tile || !entry.m_otherTile || entry.m_tileWidth <= 0) continue;
+        // Once is enough while driving; a truck put back to the start needs more at once.
+        while (LeapTowards(eye, entry)) {
+        }
     }
+}
+
+bool ObjectTileManager::LeapTowards(float eye, ObjectTile& entry) {
+    const float a = eye - entry.m_tile->Position().x - entry.m_centreOffset;
+    const float b = eye - entry.m_otherTile->Position().x - entry.m_centreOffset;
+    if (a * b <= 0) return false;  // the camera is between the two
+    Object& farther = std::abs(b) < std::abs(a) ? *entry.m_tile : *entry.m_otherTile;
+    farther.SetPosition(farther.Position() + Vec3((a >= 0 ? 2 : -2) * entry.m_tileWidth, 0, 0));
+    return true;
 }
 
 // --- ParticleSpawnVolume

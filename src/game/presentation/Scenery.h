@@ -32,6 +32,7 @@ public:
     void OnLateFrame() override;
 
 private:
+    static bool LeapTowards(float eye, ObjectTile& entry);
     Ref<Camera> m_mainCamera;
 };
 
