@@ -165,7 +165,8 @@ void GroundDetector::SetWheelSlipParticleProperties(float slipMagnitude, float s
             system->m_sizeMultiplier = 1.6f + 1.2f * std::clamp(sizeValue, 0.0f, 1.0f);
         } else if (!system->m_speed.IsOne()) {  // chunks
             const float size = 1 + 0.5f * std::clamp(edge * sizeValue, 0.0f, 1.0f);
-            system->m_speed = {edge * slipMagnitude * 0.5f, edge * slipMagnitude};
+            const float speed = std::max(edge * slipMagnitude, 0.01f);  // never one number: that would make it a splash
+            system->m_speed = {speed * 0.5f, speed};
             system->m_size = {size * 0.5f, size};
         } else {  // splashes
             system->m_speedMultiplier = std::min(slipMagnitude, k_mudSplatMaxSpeed) * edge * 0.5f;

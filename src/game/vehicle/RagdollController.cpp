@@ -90,7 +90,11 @@ void RagdollController::GenerateRagdollRig() {
     SetupBodyPart(footLeft, GetFootHeelPosition("Left"), at(m_footLeft) + Flat(m_toeOffset), k_footWidth, &ankleLeft, false);
     SetupHead(head, torso);
 
-    // The figure follows the parts. What hangs on a bone goes with it, so the outermost leave first.
+    // The figure follows the parts. What hangs on a bone goes with it, so the outermost leave first;
+    // hands and neck have no part of their own.
+    m_handRight->SetParent(m_armLowerRight.Get());
+    m_handLeft->SetParent(m_armLowerLeft.Get());
+    m_neck->SetParent(m_torso.Get());
     m_footRight->SetParent(&footRight);
     m_footLeft->SetParent(&footLeft);
     for (const size_t i : {6, 7, 4, 5, 2, 3, 0, 1}) limbs[i].upper->SetParent(limbs[i].part);
