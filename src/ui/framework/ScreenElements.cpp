@@ -6,6 +6,8 @@
 //   <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/>
 //   <use part="pedal" rapid="Gas" keys="Right, D"/>
 //   <list item="stage"/>                                               the part that it shows
+//
+// A toggle has its panel as panel="#friends", and needs a UIToggleGroup if only one may be on.
 
 #include "engine/scene/Template.h"
 #include "engine/ui/ScreenFile.h"
@@ -13,7 +15,9 @@
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaRapidActionButton.h"
 #include "ui/framework/VorlaScreenBase.h"
+#include "ui/framework/VorlaScrollRect.h"
 #include "ui/framework/VorlaText.h"
+#include "ui/framework/VorlaToggle.h"
 
 namespace {
 
@@ -38,6 +42,19 @@ void SetAction(const std::string& text, ButtonActionTypeClass& action, ScreenNam
         throw TypeError(EnumName(action.Value()) + " leads nowhere");
 }
 
+// A part as the template of what a list clones. Without a class of its own it is a plain item.
+template <class T>
+T* FindCell(const std::string& part) {
+    Object* root = FindPart(part);
+    if (!root) throw TypeError("there is no part '" + part + "'");
+    if constexpr (std::is_same_v<T, VorlaScrollerItem>) {
+        if (!root->Find<T>()) root->Add<T>();
+        if (!root->Find<ItemEventCollector>()) root->Add<ItemEventCollector>();
+    }
+    if (!root->Find<T>()) throw TypeError("'" + part + "' has no class of a cell");
+    return root->Find<T>();
+}
+
 template <class T>
 void On(const char* component, const char* name, void (*set)(T& component, const std::string& value)) {
     RegisterElementAttribute(component, name, [set](const ElementAttribute& attribute) {
@@ -50,6 +67,11 @@ void On(const char* component, const char* name, void (*set)(T& component, const
     SetElementKind("text", {"VorlaText"});
     SetElementKind("button", {"VorlaButton"});
     SetElementKind("trigger", {"VorlaRapidActionButton"});
+    SetElementKind("toggle", {"VorlaTab"});
+    SetElementKind("slider", {"VorlaSlider"});
+    SetElementKind("dropdown", {"VorlaDropdown"});
+    SetElementKind("field", {"VorlaInputField"});
+    SetElementKind("list", {"VorlaScrollRect"});
 
     On<VorlaScreenBase>("VorlaScreenBase", "back", [](VorlaScreenBase& screen, const std::string& value) {
         const size_t open = value.find('(');
@@ -110,6 +132,20 @@ void On(const char* component, const char* name, void (*set)(T& component, const
                                [](VorlaRapidActionButton& button, const std::string& value) {
                                    ParseValue(TypeOf<std::vector<Key>>(), &button.m_keyMappings, value);
                                });
+
+    // One that stands alone must go off again; in a group another one does that.
+    RegisterElementFinish("VorlaToggle", [](Component& component) {
+        auto& toggle = static_cast<VorlaToggle&>(component);
+        if (!toggle.Group()) toggle.m_allowSwitchOff = true;
+    });
+
+    On<VorlaScrollRect>("VorlaScrollRect", "item", [](VorlaScrollRect& list, const std::string& value) {
+        list.m_itemTemplate = FindCell<VorlaScrollerItem>(value);
+        list.m_advanced.m_itemBuffer = 2;  // with one, items come into sight too late where there is much spacing
+    });
+    On<VorlaScrollRectRow>("VorlaScrollRectRow", "cell", [](VorlaScrollRectRow& row, const std::string& value) {
+        row.m_buttonTemplate = FindCell<VorlaScrollRectRow::RowItem>(value);
+    });
     return true;
 }();
 

@@ -117,11 +117,12 @@ private:
     void PrepareTemplate();
     void CloneItems();
     void GiveIndex(VorlaScrollerItem& item, int index);
-    static void SetItemIndex(VorlaScrollerItem& item, int index);
+    void SetItemIndex(VorlaScrollerItem& item, int index) const;
     void CheckItemCount();
     void CheckWrapping();
     void Rebuild(ItemList unclipped, ItemList back, ItemList front);
     void ResetToLastSafeIndex();
+    void LayOutFrom(int index);  // the first item shows that one, the others those after it
     void Place(VorlaScrollerItem& item, float along);
     void ItemSizeChanged(VorlaScrollerItem& item);
     void ItemExpanded(VorlaScrollerItem& item);
@@ -132,8 +133,7 @@ private:
     void ApplyMask();
     float ViewportLength() const;
     float PositionOf(const VorlaScrollerItem& item) const;
-    float LengthOf(const VorlaScrollerItem& item) const;  // unscaled
-    float ScaleOf(const VorlaScrollerItem& item) const;
+    float LengthOf(const VorlaScrollerItem& item) const;
     float NearEdge(const VorlaScrollerItem& item) const;  // left or upper, in the viewport
     float FarEdge(const VorlaScrollerItem& item) const;
     float ContentAt() const;
@@ -142,7 +142,7 @@ private:
     // --- Motion
     bool IsLive() const;
     void FollowHand();
-    void StartDrag(Vec2 pointer);
+    void StartDrag(int pointer, Vec2 pixel);
     void StopDrag();
     bool MayDragFrom(Vec2 pixel) const;
     void ApplyInertia();
@@ -175,7 +175,8 @@ private:
 
     bool m_isDragging = false;
     float m_speed = 0;  // units/s
-    Vec2 m_lastPointer{0};
+    int m_pointer = 0;  // the finger, or the mouse, that drags it
+    Vec2 m_lastPlace{0};
     float m_totalDrag = 0;
     double m_wheelUntil = 0;  // real time before which the wheel alone moves it
     float m_elasticForce = 0;
