@@ -50,7 +50,7 @@ public:
 
     void Fill(StageInfo& stage, Value record) const {
         ValueMap& fields = *record.Map();
-        fields.Remove("design");  // for people, and for scripts/progression/simulate.py
+        fields.Remove("design");  // for people, and for art/progression/simulate.py
         for (Value& criterion : *fields["unlockCriteria"].List()) {
             ValueMap& entries = *criterion.Map();
             entries["stage"] = FindStage(entries["stage"].AsText());
