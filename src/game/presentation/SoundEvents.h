@@ -1,10 +1,10 @@
 #pragma once
 
 #include "engine/base/Enum.h"
+#include "ui/framework/ScreenNames.h"  // AmbientClipNames
 
 // Tunes and places for PlayMusic and PlayAmbient; one-shots are SoundClipNames.
 ENUM(MusicClipNames, None, FrontendMusic)
-ENUM(AmbientClipNames, None, AtmosphereBeach, AtmosphereCity, AtmosphereMountain)
 
 // What happened, for the sounds that scenes and templates hold. Loops take how
 // far away it was, squared. Animations store the numbers: append, never renumber.

@@ -16,6 +16,7 @@ class CollisionDetector;
 class EdgeCollider;
 class PointEffector;
 class Renderer;
+class TemplateLoader;
 
 // Any loose thing on the track: crates, balls, platforms, explosives, fans. Its
 // template's settings say what it does.
@@ -144,6 +145,7 @@ private:
     Ref<EdgeCollider> m_triggerCollider;
     Ref<AudioSource> m_audio;
     std::vector<Ref<Body>> m_masterRigidbodies;
+    std::vector<Ref<TemplateLoader>> m_masterTemplateLoaders;
     std::vector<Ref<Renderer>> m_masterMeshRenderers, m_primedMeshRenderers, m_debrisMeshRenderers;
     struct DebrisPiece {
         Ref<Object> object;

@@ -3,10 +3,10 @@
 #include <optional>
 #include <string>
 
+#include "engine/audio/AudioMixer.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Enum.h"
 #include "engine/scene/Component.h"
-#include "foundation/EventSubscriptions.h"
 
 class TruckController;
 
@@ -24,7 +24,7 @@ public:
     static constexpr const char* k_currentChestRaceNumKey = "CurrentChestRaceNum";
     static constexpr float k_lockedXp = -1;
 
-    std::string m_mainSnapshot = "Main", m_airTimeSnapshot = "AirTime";  // of the audio mixer
+    AudioSnapshot m_mainSnapshot = AudioSnapshot::InGame, m_airTimeSnapshot = AudioSnapshot::AirTime;
     float m_airTimeAudioThreshold = 1, m_airTimeAudioTransition = 2;  // seconds
     float m_airtimeThreshold = 1.5f;                                  // seconds that count as a stunt
     float m_airtimeXpMultiplier = 1, m_wheelieEndoXpMultiplier = 1;   // a second
@@ -87,18 +87,18 @@ public:
     void OnWake() override;
     void OnStart() override;
     void OnFrame() override;
-    void OnDestroy() override;
 
 private:
     void OpenWhenDue();
-    TruckController* WatchedTruck() const;
+    const TruckController* WatchedTruck() const;  // none when nothing it does counts
     void TrackAir(bool isGrounded, float seconds);
     void TrackWheels(const TruckController& truck, float seconds);
-    void TrackRotation(const TruckController& truck, bool isGrounded);
-    void EndStunt();
+    void EndStuntWhenOver();
+    void TrackRotation(const TruckController& truck);
+    void ReportWheelStunts(float seconds);
     void StartStunt(StuntType stunt);
     void Gain(float xp);
-    void RenderDebug();
+    void MixFor(AudioSnapshot snapshot, float seconds);
 
     float m_xp = 0, m_levelXP = 0;
     StuntType m_currentStunt = StuntType::None;
