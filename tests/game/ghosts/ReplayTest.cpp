@@ -68,6 +68,8 @@ TEST(ReplayFile, DamagedOnesAreRefused) {
 }
 
 TEST(ReplayDescription, TakesNameAndAvatarFromAnAnswer) {
+    TestPhone phone;
+    World world;
     ValueMap answer;
     answer["distanceCovered"] = 500;
     answer["timeTaken"] = 31.5;
