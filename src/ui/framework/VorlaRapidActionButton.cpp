@@ -11,6 +11,7 @@
 #include "ui/framework/GameHost.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/ScreenEvents.h"
+#include "ui/framework/UIMotion.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"
 
@@ -32,6 +33,7 @@ void VorlaRapidActionButton::OnWake() {
     FindRelay();
     m_animManager = Find<VorlaAnimatedUI>();
     if (m_animManager) m_animManager->UseStyle(m_animationType.Value(), m_customController);
+    if (auto* sleep = Find<UISleepUpdate>()) sleep->m_target = this;
 }
 
 void VorlaRapidActionButton::OnEnable() {
@@ -140,9 +142,13 @@ void VorlaRapidActionButton::OnPointerExit(PointerEvent& event) {
     VorlaEventTrigger::OnPointerExit(event);
 }
 
+// A finger that has just come down enters too, and is pressed by OnPointerDown.
 void VorlaRapidActionButton::OnPointerEnter(PointerEvent& event) {
-    const bool slidesOn = !IsPedal() && GetWorld().Service<Input>().IsAnyPointerDown() && GestureController::CanDrag();
-    if (slidesOn && m_interactable) SetPressed(true);
+    const Input& input = GetWorld().Service<Input>();
+    const Touch* finger = input.FindTouch(event.pointerId);
+    const bool isNew = finger ? finger->phase == TouchPhase::Began : input.WasPressed(MouseButton::Left);
+    if (m_interactable && !IsPedal() && !isNew && input.IsAnyPointerDown() && GestureController::CanDrag())
+        SetPressed(true);
     VorlaEventTrigger::OnPointerEnter(event);
 }
 
