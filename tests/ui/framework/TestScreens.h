@@ -60,18 +60,10 @@ public:
 class TestScreens {
 public:
     TestScreens() {
-        namespace fs = std::filesystem;
-        const fs::path assets = ASSETS, folder = m_phone.File("assets");
-        for (const auto& entry : fs::recursive_directory_iterator(assets)) {
-            const fs::path to = folder / fs::relative(entry.path(), assets);
-            const std::string name = entry.path().stem();
-            const bool isOwn = entry.path().parent_path().filename() == "screens" && name != "parts" &&
-                               name != "styles" && name != "screens";
-            if (entry.is_directory())
-                fs::create_directories(to);
-            else if (!isOwn)
-                fs::create_symlink(entry.path(), to);
-        }
+        for (const char* folder : {"animations", "data", "shaders"}) Link(folder);
+        for (const char* file : {"screens/parts.xml", "screens/styles.xml", "screens/screens.xml",
+                                 "pictures/Interface.png", "pictures/Interface.json"})
+            Link(file);
         g_heard.clear();
     }
     ~TestScreens() { SetAssetFolder(ASSETS); }
@@ -96,6 +88,16 @@ public:
     TestPhone& Phone() { return m_phone; }
 
 private:
+    void Link(const std::string& name) {
+        namespace fs = std::filesystem;
+        const fs::path from = fs::path(ASSETS) / name, to = m_phone.File("assets/" + name);
+        if (fs::is_directory(from)) {
+            for (const auto& entry : fs::directory_iterator(from)) Link(name + "/" + entry.path().filename().string());
+        } else {
+            fs::create_directories(to.parent_path());
+            fs::create_symlink(from, to);
+        }
+    }
     TestPhone m_phone;
 
 public:
