@@ -10,6 +10,7 @@
 #include "platform/ads/VorlaAds.h"
 #include "platform/prefs/Prefs.h"
 #include "platform/social/VorlaSocial.h"
+#include "platform/store/VorlaStore.h"
 
 // Counts what the player does and reports it. The counts outlive the run, in
 // "stats.dat"; money spent also stands in the ledger "ledger.dat", one line a
@@ -92,7 +93,9 @@ public:
     void GameExitedAbnormally();
     void AcceptTermsOfService(int version, bool termsOfServiceURLClicked, bool privacyPolicyURLClicked, bool toSfirst,
                               const std::string& termsOfServiceText);
+    void InterstitialShown();
     void UserUpdateEvent();
+    void GetSupportUserProperties(ValueMap& map) const;
     // An event without parameters of its own: "Flow.GasTip".
     void Report(const std::string& event, const Payload& more = {});
 
@@ -100,7 +103,10 @@ public:
     void OnFrame() override;
     void OnPause(bool isPaused) override;
     void OnQuit() override;
-    void OnDestroy() override;
+
+    static Payload StandardPayload();  // what every report begins with
+    // The format takes days, hours, minutes, seconds and hundredths.
+    static std::string MakeTimeString(float seconds, std::string_view format);
 
 private:
     void OnPlatformInitialized();
@@ -110,7 +116,11 @@ private:
     void OnSocialNetworkLogInSuccess(ESocialProvider provider);
     void OnPurchaseStart(const std::string& productId);
     void OnPurchaseComplete(const std::string& productId, bool isActualSale);
-    void OnCurrencyBalanceChanged(const std::string& currencyName, int newBalance, int change);
+    static void OnCurrencyBalanceChanged(const std::string& currencyName, int change);
+    static std::string YesNo(bool value) { return value ? "True" : "False"; }
+    static Payload PurchasePayload(const VorlaStore::Product& product);
+    void AddRaceFinishedPayload(Payload& payload, Player::CauseOfDeath causeOfDeath);
+    float FrameRateSinceLevelStart() const;
 
     static constexpr PerRun<std::unique_ptr<Prefs>, AnalyticsCollector> m_stats{};
     double m_lastFrameRealTime = 0;
@@ -119,7 +129,7 @@ private:
     float m_frameRateFirst5Seconds = 0;  // 0 until measured
     bool m_bootTracking = false;
     float m_bootTime = 0, m_bootEventTimer = 0;
-    int m_runsThisSession = 0, m_w2eAdsThisSession = 0;
+    int m_runsThisSession = 0, m_w2eAdsThisSession = 0, m_nonrewardedAdsThisSession = 0;
     int m_anzuImpressionsThisSession = 0, m_anzuPlackbackDoneThisSession = 0;
     std::string m_ledgerPath;
 };

@@ -5,17 +5,48 @@
 #include "engine/render/Material.h"
 #include "engine/render/Model.h"
 #include "engine/render/Sprite.h"
-#include "foundation/EventRouter.h"
+#include "foundation/EventCodes.h"
+#include "foundation/EventSubscriptions.h"
 #include "foundation/PoolManager.h"
+#include "game/ghosts/MultiplayerManager.h"
+#include "game/ghosts/ReplayManager.h"
+#include "game/presentation/GameCamera.h"
+#include "game/presentation/ProjectedShadow.h"
 #include "game/progression/GameManagers.h"
+#include "game/progression/SetLibrary.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
+#include "game/track/Level.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/core/VorlaCore.h"
+#include "platform/store/Currency.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(Game)
 
+Game::Game() = default;
+Game::~Game() = default;
+
 Game* Game::Get() { return World::Exists() && Exists() ? VorlaSingleton::Get() : nullptr; }
+
+void Game::OnWake() {
+    SetInstance();
+    SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] { OnGameInitialized(); });
+    SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] { SetUpSystems(); });
+    if (Brakkon2LoginManager* login = LoginManager()) {
+        login->AssociateSuccess.Add(this, [this](ESocialProvider, const Value& response) {
+            ParseResponseForUserAndServerTime(response);
+            VorlaAnalytics::SetUserID(VorlaBackend::UserId());
+        });
+        login->ServerLoginSuccess.Add(this, [this](const Value& response) {
+            ParseResponseForUserAndServerTime(response);
+            SetUpSystems();
+        });
+    }
+    if (TheHost().kind != HostKind::Editor) m_trailerCaptureMode = false;
+}
 
 // --- Managers
 
@@ -147,11 +178,3 @@ void Game::Unpause() {
 
 std::string Game::Localise(const std::string& key) { return VorlaCore::Localise(key); }
 bool Game::LocaliseKeyExists(const std::string& key) { return VorlaCore::LocaliseKeyExists(key); }
-
-// --- Life
-
-void Game::OnWake() { SetInstance(); }
-void Game::OnStart() {}
-void Game::OnPause(bool) {}
-void Game::OnFocus(bool) {}
-void Game::OnDestroy() {}

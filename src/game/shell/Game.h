@@ -11,7 +11,9 @@
 #include "foundation/DelayableScheduler.h"
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
+#include "game/shell/GamePlatform.h"
 #include "platform/ads/VorlaAds.h"
+#include "platform/social/VorlaSocial.h"
 
 class AchievementManager;
 class AdsManager;
@@ -53,7 +55,7 @@ struct Sprite;
 // part, and never make one. Game::Level is none between two stages, so whoever
 // asks each frame must bear that.
 //
-// Game.cpp has the accessors and the start-up list, GameStage.cpp loads stages,
+// Game.cpp has the accessors, GameStart.cpp the start-up list, GameStage.cpp loads stages,
 // GameSession.cpp keeps clock, remote tuning, terms and the marker of a crash,
 // GamePlatform.cpp makes the platform's services.
 class Game : public VorlaSingleton<Game> {
@@ -182,6 +184,8 @@ public:
     void GetFacebookProfilePic(const std::string& fbid, std::function<void(std::shared_ptr<Texture>)> onPicture);
     bool CheckBonus();
 
+    Game();
+    ~Game() override;
     void OnWake() override;
     void OnStart() override;
     void OnPause(bool isPaused) override;
@@ -210,7 +214,32 @@ public:
                  m_opponentMesh, m_opponentMaterial, m_introStage, m_vorlaUI, m_trailerCaptureMode, m_gameState)
 
 private:
-    friend class GameStart;
+    void StartGame();
+
+    // --- Tasks of the start-up list, in their order (GameStart.cpp)
+    void SetUpLog();
+    DelayableScheduler::TaskQueue FindScreenManager();
+    static void AddCurrencies();
+    static void AddLeaderboards();
+    static void SetUpSave();
+    void LoadFirstTruck();
+    void LoadFirstStage();
+    static void StartCampaigns();
+    void SetupAbnormalEndDetection();
+    void ShowFirstScreen();
+    void StartLogin();
+
+    void OnGameInitialized();
+    static void SetUpSystems();
+    static void Associate(ESocialProvider provider);
+
+    Routine LoadLevelAsync();
+    void OnStageFailed();
+    StageInfo* IntroStage() const;
+
+    Routine FetchServerTime();
+    void ResyncServerTime();  // unless that was tried just now
+    void ReportGameExitedSuccessfully(bool exitedSuccessfully) const;
 
     // Managers are components of the main object or below it, found when first asked for.
     template <class T>
@@ -242,6 +271,9 @@ private:
     Ref<class FrontEndAudio> m_frontEndAudio;
     Ref<VorlaScreenManager> m_screenManager;
     Ref<GamepadController> m_gameController;
+    Ref<Brakkon2LoginManager> m_backendLogin;
+    GamePlatform m_platform;
+    std::unique_ptr<class LogListener> m_logListener;
 
     Ref<class Level> m_level;
     Ref<class GameCamera> m_gameCamera;

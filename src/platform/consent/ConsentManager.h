@@ -19,3 +19,8 @@ public:
         onComplete(false);
     }
 };
+
+// The law of California: less data for who asked for it.
+struct CCPAConsent {
+    static void LimitDataUse() {}
+};

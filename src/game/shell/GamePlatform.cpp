@@ -1,0 +1,123 @@
+#include "game/shell/GamePlatform.h"
+
+#include "game/progression/SetLibrary.h"
+#include "game/shell/Game.h"
+#include "game/shell/GameSettings.h"
+#include "game/shell/Save.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/analytics/VorlaAnalytics.h"
+#include "platform/backend/VorlaBackend.h"
+#include "platform/consent/ConsentManager.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/localisation/Language.h"
+#include "platform/notifications/VorlaNotifications.h"
+#include "platform/prefs/EnginePrefs.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/social/VorlaSocial.h"
+#include "platform/store/VorlaStore.h"
+#include "platform/support/VorlaSupport.h"
+
+namespace {
+
+void CreateVorlaNotifications() {
+    VorlaNotifications* notifications = VorlaNotifications::Create();
+    notifications->Initialize();
+    notifications->RequestAuthorization([](bool isGranted) {  // perhaps many frames later
+        VorlaCore::Log(isGranted ? "Notification Authorization Allowed" : "Notification Authorization Denied");
+        GameSettings* settings = Game::Settings();
+        if (!isGranted && settings) settings->SetEnableNotifications(false);
+    });
+}
+
+void CreateSaveSystem() {
+    if (!VorlaSaveManager::Instance()) VorlaSaveManager::Create<SaveManager>();
+    VorlaSaveManager::LoadSave(Game::k_saveName);
+}
+
+void CreateVorlaAnalytics() {
+    VorlaAnalytics* analytics = VorlaAnalytics::Create();
+    VorlaAnalytics::SetUserID(VorlaBackend::UserId());
+    VorlaAnalytics::StartSession();
+    analytics->ABTestDataReceived.Add(Game::Get(), [] { Game::Get()->ApplyLatestABTestData(); });
+    if (VorlaAnalytics::HasReceivedABTestData()) Game::Get()->ApplyLatestABTestData();
+}
+
+// --- Switches of the command line
+
+void Reset() {
+    // Back to the copy in the cloud; where there is none, to a new game.
+    const VorlaSaveRoot* old = VorlaSaveManager::Current();
+    VorlaSaveManager::ResetLocal(Game::k_saveName, true);
+    if (VorlaSaveManager::Current() == old) VorlaSaveManager::ResetLocal(Game::k_saveName, false);
+    VorlaPlayerPrefs::DeleteAll(true);
+    EnginePrefs::Get().DeleteAll();
+}
+
+void SkipTutorial() {
+    Save* save = SaveManager::Current();
+    if (!save) return;
+    save->m_onboardingStep = OnBoardingStep::Complete;
+    save->GetDataForTruck(VehicleType::Micro)->m_isUnlocked = true;
+    save->m_multiplayerSave.m_tutorialShown = true;
+    VorlaCore::Log("VX2: tutorial skipped.");
+}
+
+void UnlockAll() {
+    Save* save = SaveManager::Current();
+    if (!save) return;
+    for (const Ref<Truck>& truck : Game::TruckLibrary()->Trucks()) {
+        save->GetDataForTruck(truck->Type())->m_isUnlocked = true;
+    }
+    for (const SetLibrary::Set& set : Game::SetLibrary()->Sets()) {
+        for (const Ref<StageInfo>& stage : set.Stages()) save->GetDataForStage(stage->m_id)->m_isUnlocked = true;
+    }
+}
+
+}  // namespace
+
+std::vector<GamePlatform::Action> GamePlatform::CreateInitializationTasks(bool doesRequireCoppaCompliance,
+                                                                          bool allowPersonalizedAds) {
+    m_doesRequireCoppaCompliance = doesRequireCoppaCompliance;
+    m_enablePersonalizedAds = allowPersonalizedAds;
+    return {
+        [] { VorlaCore::Create(); },
+        [] { VorlaPlayerPrefs::Create(); },
+        &CreateVorlaNotifications,
+        &CreateSaveSystem,
+        [] {
+            VorlaStore::Create();
+            VorlaBackend::Create();
+        },
+        [this] { CreateVorlaAds(); },
+        [] { VorlaSupport::Create()->Initialize(); },
+        &CreateVorlaAnalytics,
+        [] { VorlaSocial::Create(); },
+        [] { ProcessCommandLineArgs(VorlaCore::GetCommandLineArgs()); },
+    };
+}
+
+void GamePlatform::CreateVorlaAds() const {
+    if (VorlaCore::IsDeviceTV()) {
+        VorlaAds::SetLazyCreate(false);  // televisions show none, whoever asks
+        return;
+    }
+    VorlaAds::Create()->Initialize(!m_enablePersonalizedAds, ConsentManager::IsAgeRestricted());
+    VorlaBillboards::Create()->Initialize(m_enablePersonalizedAds);
+}
+
+void GamePlatform::ProcessCommandLineArgs(const std::vector<std::string>& arguments) {
+    VorlaCore::Log("VX2: " + std::to_string(arguments.size()) + " args passed in.");
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const std::string& argument = arguments[i];
+        VorlaCore::Log("VX2: arg = " + argument);
+        if (argument == "-reset") Reset();
+        if (argument == "-skiptutorial") SkipTutorial();
+        if (argument == "-unlockAll") UnlockAll();
+        if (argument != "-language") continue;
+        if (++i < arguments.size())
+            Language::SwitchLanguage(arguments[i]);
+        else
+            LogWarning("-language needs a code: EN, DE, PT-BR");
+    }
+}

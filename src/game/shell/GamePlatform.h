@@ -1,0 +1,21 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+// The part of the start-up that makes the platform's services, in an order
+// that they rely on.
+class GamePlatform {
+public:
+    using Action = std::function<void()>;
+    std::vector<Action> CreateInitializationTasks(bool doesRequireCoppaCompliance, bool allowPersonalizedAds);
+
+    // -reset, -skiptutorial, -language CODE and -unlockAll, in the order given.
+    static void ProcessCommandLineArgs(const std::vector<std::string>& arguments);
+
+private:
+    void CreateVorlaAds() const;
+
+    bool m_doesRequireCoppaCompliance = false, m_enablePersonalizedAds = false;
+};

@@ -1,0 +1,258 @@
+// The start-up, an ordered list of tasks. Late subscribers, the progress bar
+// and the stage load all rely on this order, and on the persistent boot events
+// at their places in it.
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/device/HostInfo.h"
+#include "engine/render/Gfx.h"
+#include "engine/render/Window.h"
+#include "engine/scene/Resources.h"
+#include "foundation/EventCodes.h"
+#include "foundation/EventSubscriptions.h"
+#include "game/ghosts/MultiplayerManager.h"
+#include "game/progression/GameManagers.h"
+#include "game/progression/SetLibrary.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "game/shell/UISplashScreen.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/analytics/VorlaAnalytics.h"
+#include "platform/backend/LoginManager.h"
+#include "platform/backend/VorlaBackend_KWS.h"
+#include "platform/campaigns/VorlaCampaigns.h"
+#include "platform/consent/ConsentManager.h"
+#include "platform/core/BootLoader.h"
+#include "platform/core/UserDetails.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/core/VorlaSystem.h"
+#include "platform/logging/VorlaLoggingController.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/social/VorlaSocial.h"
+#include "platform/store/Currency.h"
+#include "ui/framework/GestureController.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/VorlaScreenManager.h"
+#include "ui/framework/VorlaText.h"
+
+namespace {
+
+constexpr int k_sessionsBetweenFacebookPrompts = 10;
+constexpr int k_frameRate = 30;
+
+Routine ScreensHaveCome() {
+    return WaitUntil([] { return !GestureController::WaitingForScreens(); });
+}
+
+void TellOfUnseenCampaigns(const CampaignList&) {
+    if (!VorlaCampaigns::Get()->HasUnseenCampaigns(Campaign::IntentType::InboxMessage)) return;
+    EventRouter::Global().RouteEvent(UIEventCode::NewMessageAvailable, Game::InboxMessageType::Campaign);
+}
+
+}  // namespace
+
+void Game::OnStart() {
+    AnalyticsCollector::Create();
+    VorlaCore::Log("$$$ Analytics Num Sessions = " + std::to_string(AnalyticsCollector::NumSessions()));
+    if (AnalyticsCollector::NumSessions() <= 1) VorlaCore::Log("$$$ First Time Launch Running");
+    SdkDependencyCheck::StartDependencyCheck([game = Ref<Game>(this)](bool) {
+        VorlaCore::ExecuteOnMainThread([game] {
+            if (game) game->StartGame();
+        });
+    });
+}
+
+void Game::StartGame() {
+    GetWorld().KeepAcrossScenes(GetObject());
+    const bool isChild = Player::IsChild();
+    EventRouter& events = EventRouter::Global();
+
+    DelayableScheduler::TaskQueue queue;
+    queue.AppendTask([this] { GetWorld().Service<ResourceStore>().m_priority = LoadingPriority::High; });
+    queue.AppendTask([this] { SetUpLog(); });
+    queue.AppendTasks(FindScreenManager());
+    queue.AppendTasks(m_platform.CreateInitializationTasks(isChild, false));
+    queue.AppendTask([] { return WaitForNextFrame(); });
+    queue.AppendTask([this] { m_backendLogin = GetWorld().Find<Brakkon2LoginManager>(); });
+    queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_PlatformInitialized); });
+
+    queue.AppendTask([] { VorlaText::SetLocalisationSystem(&Localise, &LocaliseKeyExists); }, "SetLocalisationSystem");
+    queue.AppendTask([this] { InitSpriteManager(); }, "InitSpriteManager");
+    queue.AppendTask([] { TruckLibrary()->Init(); }, "TruckLibraryInit");
+    queue.AppendTask([] { SetLibrary()->Init(); }, "SetLibraryInit");
+    queue.AppendTask([] { MultiplayerManager()->Init(); }, "MultiplayerManagerInit");
+    queue.AppendTask([] { Gfx::SetQualityLevel(std::clamp(VorlaCore::GetDevicePowerIndex() - 1, 0, 2)); });
+    queue.AppendTask([] { AddCurrencies(); }, "Add Currencies");
+    queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_GameInitialized); });
+
+    queue.AppendTask([] { AddLeaderboards(); }, "AddLeaderboards");
+    queue.AppendTask([this] { SyncServerTime(); }, "SyncServerTime");
+    queue.AppendTask([] { SetUpSave(); });
+    queue.AppendTask([this] { LoadFirstTruck(); }, "Loading Truck");
+    queue.AppendTask([this] { LoadFirstStage(); }, "Loading Level");  // all of it before the next task
+    queue.AppendTask(&ScreensHaveCome, "!GestureController.WaitingForScreens");
+    queue.AppendTask([] { StartCampaigns(); }, "Vorla Campaigns");
+    queue.AppendTask([this] { SetupAbnormalEndDetection(); }, "AbnormalEndDetection");
+    queue.AppendTask([this] { ShowFirstScreen(); }, "Acivate UI");
+    queue.AppendTask(&ScreensHaveCome, "!GestureController.WaitingForScreens");
+
+    queue.AppendTask([this] { m_friendCodesEnabled = true; }, "m_friendCodesEnabled = true");
+    queue.AppendTask([this] { StartLogin(); }, "StartBackend");
+    queue.AppendTask([this] { GetWorld().Service<ResourceStore>().m_priority = LoadingPriority::Normal; },
+                     "Set normal ThreadPriority");
+    queue.AppendTask([this] { GetWorld().SetFrameRate(k_frameRate); }, "Framerate 30");
+    queue.AppendTask(
+        [] {
+            if (Window::VerticalSync() != 0) Window::SetVerticalSync(2);
+        },
+        "vSyncCount = 2");
+    queue.AppendTask(
+        [] { SplashScreenData::Current->AssumedBootTaskCount = DelayableScheduler::Global().TotalTasksProcessed(); });
+    queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_GameStarted); }, "GameStarted");
+    queue.QueueExecution();
+}
+
+// --- The tasks, in their order
+
+void Game::SetUpLog() {
+    VorlaLoggingController& log = VorlaLoggingController::Get();
+    log.EnableLogger(LoggerType::LogEntries);
+    log.SetAppVersion(VorlaCore::GetBundleVersion());
+    log.SetPlatform("Android");
+    // What was thrown in a worker is told on the main thread, the only one that the log knows.
+    m_logListener = std::make_unique<LogListener>([](const LogLine& line) {
+        if (line.kind != LogKind::Exception) return;
+        const auto tell = [text = line.text, stack = line.stack, kind = line.kind] {
+            VorlaLoggingController::LogMessageReceived(text, stack, kind);
+        };
+        if (VorlaSystem::IsMainThread())
+            tell();
+        else
+            VorlaCore::ExecuteOnMainThread(tell);
+    });
+}
+
+DelayableScheduler::TaskQueue Game::FindScreenManager() {
+    if (m_vorlaUI) m_screenManager = m_vorlaUI->FindInChildren<VorlaScreenManager>();
+    return m_screenManager ? m_screenManager->CreatePreloadTasks() : DelayableScheduler::TaskQueue();
+}
+
+void Game::AddCurrencies() {
+    class Currency& currency = *Currency();
+    const auto& trucks = TruckLibrary()->Trucks();
+    for (const Ref<Truck>& truck : trucks) {
+        currency.AddCurrency(truck->CurrencyName());
+        for (const auto shared : {currency.k_premium, currency.k_prestige, currency.k_workshop})
+            currency.AddCurrency(shared);
+    }
+}
+
+void Game::AddLeaderboards() {
+    for (const Ref<StageInfo>& stage : SetLibrary()->Stages()) {
+        VorlaSocial::AddLeaderboard(stage->m_leaderboardName, UserScope::Global, TimeScope::AllTime, 1, 10,
+                                    EScoreFormatType::k_eElapsedTimeHun, EScoreSortOrder::k_eLowToHigh,
+                                    ESocialProvider::k_eGooglePlayGameServices);
+    }
+}
+
+void Game::SetUpSave() {
+    VorlaPlayerPrefs::SetInt("NumCarsOwned", TruckLibrary()->NumOwnedVehicles());
+    Save& save = *SaveManager::Current();
+    if (save.m_onboardingStep != OnBoardingStep::Start) return;
+    if (Player::IsInIntroLevelCohort()) {
+        save.m_onboardingStep = OnBoardingStep::Intro;
+        return;
+    }
+    save.m_onboardingStep = OnBoardingStep::Upgrade;
+    TruckLibrary()->GetTruck("Micro")->Unlock();
+}
+
+void Game::LoadFirstTruck() {
+    if (SaveManager::Current()->m_onboardingStep == OnBoardingStep::Intro)
+        Player()->LoadTruck("Supercar", true);
+    else if (!m_level && !Player()->LoadedTruck())
+        Player()->LoadLastLoadedTruck();
+}
+
+void Game::LoadFirstStage() {
+    const bool isIntro = SaveManager::Current()->m_onboardingStep == OnBoardingStep::Intro;
+    CreateLoadStageTasks(isIntro ? IntroStage() : LastLoadedStage(), false, false).ExecuteNow();
+}
+
+void Game::StartCampaigns() {
+    VorlaCampaigns& campaigns = *VorlaCampaigns::Create();
+    campaigns.userAdvertisingId = VorlaCore::AdvertisingIdentifierWithFallback();
+    campaigns.StartGettingCampaigns();
+    campaigns.CampaignsUpdated.Add(&TellOfUnseenCampaigns);
+    TellOfUnseenCampaigns(campaigns.m_campaigns);
+}
+
+void Game::ShowFirstScreen() {
+    if (m_vorlaUI) m_vorlaUI->SetActive(true);
+    const bool isLinked = LoginManager() && LoginManager()->IsAssociated(ESocialProvider::k_eFacebook);
+    const bool asksForFacebook = !isLinked && AnalyticsCollector::NumSessions() % k_sessionsBetweenFacebookPrompts == 1;
+
+    EventRouter& events = EventRouter::Global();
+    if (TruckLibrary()->GetPendingTruckUnlock()) {
+        events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+    } else if (SaveManager::Current()->m_onboardingStep < OnBoardingStep::Pedals3Pending) {
+        events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::RaceScreen);
+    } else {
+        UIMainMenuData data;
+        data.m_isFacebookPopupShowing = asksForFacebook;
+        events.RouteEvent(VorlaUIEventCode::GoToScreen,
+                          Payload(EventPayloadGoToScreen{ScreenNames::MainScreen, Payload(data), true}));
+    }
+    ShowTermsOfServicePopups(false);
+}
+
+void Game::StartLogin() {
+    if (!m_backendLogin) return;
+    VorlaLoggingController::Get().SetServerEnvironment(m_backendLogin->Host());
+    m_backendLogin->StartLogin();
+}
+
+// --- What follows from the boot events
+
+void Game::OnGameInitialized() {
+    const AgeGroup age = ConsentManager::HasAge() ? ConsentManager::GetAgeGroup() : AgeGroup::None;
+    HighwayManager()->SetIsUnderAge(ConsentManager::HasAge() && age < AgeGroup::AgeGroup3);
+    if (AnalyticsCollector::NumSessions() <= 1) AnalyticsCollector::Get()->AgeGateComplete(EnumName(age));
+}
+
+void Game::SetUpSystems() {
+    const std::string id = VorlaBackend::UserId();
+    VorlaLoggingController::Get().SetUserID(id);
+    UserDetails::SetId(id);
+    VorlaAnalytics::SetUserID(id);
+    if (!Player::KwsUserId().empty() && !HighwayManager()->m_hasParentalPermission) {
+        VorlaBackend_KWS::CheckKwsPermissions(true);
+    }
+}
+
+// --- The phone
+
+void Game::OnPause(bool isPaused) {
+    ReportGameExitedSuccessfully(isPaused);  // a phone may end a paused game without another word
+    if (!isPaused && LoginManager() && LoginManager()->HasSynced()) ResyncServerTime();
+}
+
+void Game::OnFocus(bool hasFocus) {
+    if (TheHost().isAndroid) ReportGameExitedSuccessfully(!hasFocus);
+}
+
+void Game::OnDestroy() { ReportGameExitedSuccessfully(true); }
+
+// --- Links to social accounts
+
+void Game::Associate(ESocialProvider provider) {
+    if (LoginManager()) LoginManager()->Associate(provider, "");
+    EventRouter::Global().RouteEvent(UIMainMenuEvents::FacebookPopupClosed);
+}
+void Game::AppleLoginAndAssociate() { Associate(ESocialProvider::k_eApple); }
+void Game::FacebookLoginAndAssociate() { Associate(ESocialProvider::k_eFacebook); }

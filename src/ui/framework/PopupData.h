@@ -1,0 +1,59 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "ui/framework/ScreenNames.h"
+
+// What comes along when the game itself, below the screens, opens one.
+
+// PopupNames::ConfirmPopup: a question with two answers.
+struct UIConfirmPopupData : VorlaPopupData {
+    using Action = std::function<void()>;  // may be none; runs once the popup has closed
+
+    UIConfirmPopupData() = default;
+    template <class Title, class Body>
+    UIConfirmPopupData(Title title, Body body, Action confirm = {}, Action cancel = {})
+        : VorlaPopupData(std::move(title), std::move(body)),
+          ConfirmAction(std::move(confirm)),
+          CancelAction(std::move(cancel)) {}
+
+    Action ConfirmAction, CancelAction;
+    LocalisationKeys m_confirmButtonText = LocalisationKeys::BUTTON_OK;
+    LocalisationKeys m_cancelButtonText = LocalisationKeys::BUTTON_CANCEL;
+    bool m_isOneButton = false;
+    bool m_showCloseButton = true;
+    bool m_closeButtonTriggersCancel = true;
+    bool m_closeIfNoConnection = false;
+    std::optional<BackActionType> m_backActionType;
+    FIELDS_AFTER(VorlaPopupData, m_confirmButtonText, m_cancelButtonText, m_isOneButton, m_showCloseButton,
+                 m_closeButtonTriggersCancel, m_closeIfNoConnection, m_backActionType)
+};
+
+// PopupNames::Popup_NoNetwork: offers to try again.
+struct UINoNetworkPopupData : VorlaPopupData {
+    using Action = std::function<void()>;
+    static constexpr float k_defaultTimeout = 10;
+
+    UINoNetworkPopupData() = default;
+    template <class Title, class Body>
+    UINoNetworkPopupData(Title title, Body body, Action retry, Action cancel)
+        : VorlaPopupData(std::move(title), std::move(body)),
+          ConfirmAction(std::move(retry)),
+          CancelAction(std::move(cancel)) {}
+
+    Action ConfirmAction, CancelAction;  // back online; given up
+    LocalisationKeys m_retryButtonText = LocalisationKeys::BUTTON_RETRY;
+    LocalisationKeys m_cancelButtonText = LocalisationKeys::BUTTON_CANCEL;
+    bool m_isOneButton = false;
+    bool m_showCloseButton = true;
+    float m_timeout = k_defaultTimeout;  // s that one try may take
+    FIELDS_AFTER(VorlaPopupData, m_retryButtonText, m_cancelButtonText, m_isOneButton, m_showCloseButton, m_timeout)
+};
+
+// ScreenNames::MainScreen, on the first time in a run.
+struct UIMainMenuData : VorlaScreenData {
+    bool m_isFacebookPopupShowing = false;
+    FIELDS_AFTER(VorlaScreenData, m_isFacebookPopupShowing)
+};
+ENUM(UIMainMenuEvents, FacebookPopupClosed)
