@@ -14,6 +14,7 @@
 #include "game/presentation/ProjectedShadow.h"
 #include "game/progression/GameManagers.h"
 #include "game/progression/SetLibrary.h"
+#include "game/shell/GameInterface.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
@@ -33,6 +34,7 @@ Game* Game::Get() { return World::Exists() && Exists() ? VorlaSingleton::Get() :
 
 void Game::OnWake() {
     SetInstance();
+    SetGameHost(std::make_shared<GameInterface>());
     SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] { OnGameInitialized(); });
     SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] { SetUpSystems(); });
     if (Brakkon2LoginManager* login = LoginManager()) {

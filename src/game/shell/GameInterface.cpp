@@ -1,0 +1,28 @@
+#include "game/shell/GameInterface.h"
+
+#include "engine/render/Window.h"
+#include "engine/scene/World.h"
+#include "game/presentation/GameCamera.h"
+#include "game/presentation/ProjectedShadow.h"
+#include "game/shell/Game.h"
+
+void GameInterface::ShowGame(bool isShown) {
+    if (GameCamera* camera = Game::GameCamera()) {
+        if (isShown)
+            camera->EnableCamera();
+        else
+            camera->DisableCamera();
+    }
+    if (ProjectedShadow* shadow = Game::ProjectedShadow()) shadow->SetEnabled(isShown);
+    if (isShown)
+        Game::Unpause();
+    else
+        Game::Pause();
+}
+
+bool GameInterface::MultitouchGasAndBrake() const { return Game::MultitouchGasAndBrake(); }
+
+void GameInterface::SetFrameRate(int verticalSync, int framesPerSecond) {
+    Window::SetVerticalSync(verticalSync);
+    World::Current().SetFrameRate(framesPerSecond);
+}
