@@ -13,7 +13,12 @@ void GameInterface::ShowGame(bool isShown) {
         else
             camera->DisableCamera();
     }
-    if (ProjectedShadow* shadow = Game::ProjectedShadow()) shadow->SetEnabled(isShown);
+    if (ProjectedShadow* shadow = Game::ProjectedShadow()) {
+        if (isShown)
+            shadow->EnableShadow();
+        else
+            shadow->DisableShadow();
+    }
     if (isShown)
         Game::Unpause();
     else
