@@ -110,6 +110,8 @@ void SetLibrary::ReadStages() {
 
 void SetLibrary::OnWake() {
     if (m_sets.empty()) ReadStages();
+    // Trucks look for theirs before Init.
+    for (const Set& set : m_sets) m_stages.insert(m_stages.end(), set.m_stages.begin(), set.m_stages.end());
 }
 
 // --- Life

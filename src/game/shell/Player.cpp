@@ -77,7 +77,7 @@ void Player::LoadTruck(const std::string& truckName, bool saveAsLastLoadedTruck)
     if (saveAsLastLoadedTruck) SetLastLoadedTruck(truckName);
     if (m_truck) m_truck->DestroyController();
     m_truck = Game::TruckLibrary()->GetTruck(truckName);
-    m_truck->LoadController(m_truck->Name() + "Truck", true);
+    m_truck->LoadController(m_truck->Name(), true);
     EnginePrefs::Get().Save();
     if (m_stuntTracker) m_stuntTracker->SetTruckController(m_truck->TruckController());
 }
