@@ -25,6 +25,7 @@
 #include "platform/store/Currency.h"
 #include "ui/framework/VorlaScreenManager.h"
 
+template const ComponentType& ComponentTypeOf<Game>();
 COMPONENT(Game)
 
 Game::Game() = default;

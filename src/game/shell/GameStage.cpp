@@ -131,6 +131,7 @@ std::string Game::GetFallbackPath(const std::string& path, bool getDefault) {
     for (const auto& [name, number] : environments) {
         if (path.starts_with(name) && name.size() > longest.size()) longest = name;
     }
+    if (longest.empty()) return path;
     std::string_view instead = environments.front().first;
     if (!getDefault) {
         instead = longest;

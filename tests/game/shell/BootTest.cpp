@@ -1,0 +1,169 @@
+// The whole game, from the first scene to the first screen, without a window.
+#include <gmock/gmock.h>
+
+#include "engine/scene/Template.h"
+#include "foundation/DelayableScheduler.h"
+#include "foundation/EventCodes.h"
+#include "foundation/EventSubscriptions.h"
+#include "game/progression/SetLibrary.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/GameSettings.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "game/shell/UISplashScreen.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/TestPhone.h"
+#include "platform/localisation/Language.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "ui/framework/ScreenNames.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+
+namespace {
+
+// One run of the game. The data folder is the phone's and outlives it.
+struct GameRun {
+    World world;
+    std::vector<std::string> heard;  // boot events and commands for screens, in order
+    RouterSubscription onBoot, onScreen;
+
+    explicit GameRun(std::vector<std::string> arguments = {}) {
+        TheHost().arguments = std::move(arguments);
+        const auto hear = [this](const EnumValue& event, const Value& parameter) {
+            if (event == VorlaUIEventCode::ScreenOpened) return;
+            const Value& first = parameter.IsList() ? parameter[0] : parameter;
+            const auto payload = PayloadAs<EventPayloadGoToScreen>(parameter);
+            heard.push_back(event.type->TextOf(event.number) + (payload ? " " + EnumName(payload->m_target)
+                                                                : first.Enumeration() ? " " + first.AsText()
+                                                                                      : ""));
+        };
+        onBoot = RouterSubscription(EventRouter::Global(), hear, EnumTypeOf(BootCodes{}));
+        onScreen = RouterSubscription(EventRouter::Global(), hear,
+                                      {VorlaUIEventCode::GoToScreen, VorlaUIEventCode::OpenPopup});
+        LoadSceneFile("Boot");
+    }
+    bool Wait(double seconds, const std::function<bool()>& isOver) {
+        for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) world.Frame(1 / 30.0);
+        return isOver();
+    }
+    bool Start() {
+        return Wait(20, [&] { return !heard.empty() && heard.back() == "BOOT_GameStarted"; });
+    }
+};
+
+struct Boot : testing::Test {
+    TestPhone phone;
+};
+
+TEST_F(Boot, FirstStartEndsInARace) {
+    GameRun run;
+    ASSERT_TRUE(run.Start());
+    EXPECT_THAT(run.heard, ElementsAre("BOOT_PlatformInitialized", "BOOT_GameInitialized", "GoToScreen RaceScreen",
+                                       "OpenPopup TermsOfServicePopup", "BOOT_GameStarted"));
+    const Save& save = *SaveManager::Current();
+    EXPECT_EQ(save.m_onboardingStep, OnBoardingStep::Upgrade);
+    EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Micro")->IsUnlocked());
+    EXPECT_EQ(save.CountNumTrucksUnlocked(), 1);
+    ASSERT_TRUE(Game::Level());
+    EXPECT_EQ(Game::Level()->StageInfo(), Game::LastLoadedStage());
+    EXPECT_EQ(Game::Player()->LoadedTruck()->Name(), "Micro");
+    EXPECT_EQ(Game::Player()->SelectedStage(), Game::SelectedStage());
+    EXPECT_EQ(run.world.FrameRate(), 30);
+
+    const int expected = FindTemplate<UISplashScreen>("SplashScreen")->m_data.AssumedBootTaskCount;
+    EXPECT_NEAR(SplashScreenData::Current->AssumedBootTaskCount, expected, 10) << "the bar would jump or stand still";
+    EXPECT_TRUE(run.Wait(1, [&] { return !run.world.Find<UISplashScreen>(); })) << "it fades away";
+}
+
+TEST_F(Boot, SecondStartFindsWhatTheFirstLeft) {
+    {
+        GameRun run;
+        ASSERT_TRUE(run.Start());
+        Game::Settings()->SetMusicVolume(0.25f);
+        VorlaPlayerPrefs::SetString("PlayerName", "Zest");
+        SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+        SaveManager::Current()->m_metresTravelled = 1234;
+        run.world.Pause(true);  // what a phone does before it ends an app
+        run.world.Frame(0.1);
+    }
+    GameRun run;
+    ASSERT_TRUE(run.Start());
+    EXPECT_THAT(run.heard, Contains("GoToScreen MainScreen"));
+    EXPECT_EQ(AnalyticsCollector::NumSessions(), 2);
+    EXPECT_EQ(Game::Settings()->MusicVolume(), 0.25f);
+    EXPECT_EQ(Player::Name(), "Zest");
+    EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 1234);
+}
+
+TEST_F(Boot, SwitchesOfTheCommandLine) {
+    GameRun run({"-skiptutorial", "-unlockAll", "-language", "DE"});
+    ASSERT_TRUE(run.Start());
+    EXPECT_EQ(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Complete);
+    EXPECT_EQ(SaveManager::Current()->CountNumTrucksUnlocked(), 10);
+    EXPECT_GT(SaveManager::Current()->CountNumLevelsUnlocked(), 30);
+    EXPECT_EQ(Language::CurrentLanguage(), LanguageCode::DE);
+}
+
+TEST_F(Boot, ResetForgetsEverything) {
+    {
+        GameRun run({"-skiptutorial"});
+        ASSERT_TRUE(run.Start());
+        VorlaPlayerPrefs::SetString("PlayerName", "Zest");
+        run.world.Pause(true);
+    }
+    GameRun run({"-reset"});
+    ASSERT_TRUE(run.Start());
+    EXPECT_EQ(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Upgrade);
+    EXPECT_FALSE(VorlaPlayerPrefs::HasKey("PlayerName"));
+}
+
+TEST_F(Boot, MarkerTellsWhetherARunEndedInTheForeground) {
+    const auto marker = [&] { return phone.Read("039JSKBYBEE"); };
+    {
+        GameRun run;
+        ASSERT_TRUE(run.Start());
+        EXPECT_EQ(marker(), R"({"AbnormalEndLastSession":true})");
+        run.world.Pause(true);
+        EXPECT_EQ(marker(), R"({"AbnormalEndLastSession":false})");
+        run.world.Pause(false);
+        EXPECT_EQ(marker(), R"({"AbnormalEndLastSession":true})");
+    }
+    EXPECT_EQ(marker(), R"({"AbnormalEndLastSession":false})");
+}
+
+TEST_F(Boot, StagesLoadOnDemand) {
+    GameRun run;
+    ASSERT_TRUE(run.Start());
+    std::vector<bool> loaded;
+    Game::OnLevelLoaded().Add([&](bool isNew) { loaded.push_back(isNew); });
+    Game& game = *Game::Get();
+    StageInfo* first = Game::SelectedStage();
+    StageInfo* second = Game::SetLibrary()->Stages()[1].Get();
+    const auto load = [&](StageInfo* stage) {
+        const size_t before = loaded.size();
+        game.LoadStage(stage, true, false);
+        return run.Wait(10, [&] { return loaded.size() > before && DelayableScheduler::Global().TaskCount() == 0; });
+    };
+
+    ASSERT_TRUE(load(first));
+    ASSERT_TRUE(load(second));
+    EXPECT_THAT(loaded, ElementsAre(false, true));
+    EXPECT_EQ(Game::Level()->StageInfo(), second);
+    EXPECT_EQ(Game::LastLoadedStage(), second);
+    EXPECT_EQ(run.world.FindAll<Level>().size(), 1u) << "the old stage is gone";
+
+    second->m_levelName = "NoSuchStage";
+    run.heard.clear();
+    game.LoadStage(second, true, true);
+    EXPECT_TRUE(run.Wait(5, [&] { return !run.heard.empty(); }));
+    EXPECT_THAT(run.heard, ElementsAre("GoToScreen MainScreen"));
+    EXPECT_FALSE(Game::Level());
+    ASSERT_TRUE(load(first)) << "and the game goes on";
+    EXPECT_EQ(Game::Level()->StageInfo(), first);
+}
+
+}  // namespace
