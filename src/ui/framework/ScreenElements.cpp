@@ -5,7 +5,7 @@
 //   <text text="@BUTTON_OK"/>                                          a text key, through parts as well
 //   <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/>
 //   <use part="pedal" rapid="Gas" keys="Right, D"/>
-//   <list item="stage"/>                                               the part that it shows
+//   <list item="stage" spacing="11" type="Vertical"/>                  the part that it shows; cut off at its ends
 //
 // A toggle has its panel as panel="#friends", and needs a UIToggleGroup if only one may be on.
 
@@ -141,6 +141,8 @@ void On(const char* component, const char* name, void (*set)(T& component, const
 
     On<VorlaScrollRect>("VorlaScrollRect", "item", [](VorlaScrollRect& list, const std::string& value) {
         list.m_itemTemplate = FindCell<VorlaScrollerItem>(value);
+        list.SetIsMasked(true);
+        list.m_padding = 0;
         list.m_advanced.m_itemBuffer = 2;  // with one, items come into sight too late where there is much spacing
     });
     On<VorlaScrollRectRow>("VorlaScrollRectRow", "cell", [](VorlaScrollRectRow& row, const std::string& value) {

@@ -96,6 +96,9 @@ void VorlaScrollRect::MakeComponents() {
     if (!m_components.m_viewport) m_components.m_viewport = &GetRectTransform();
     if (!m_components.m_maskRect) {
         m_components.m_maskRect = make("Mask", *m_components.m_viewport);
+        // Locks and badges may stand out of their items.
+        constexpr float k_overhang = 16;
+        m_components.m_maskRect->SetSizeDelta(2 * k_overhang * (IsHorizontal() ? Vec2(0, 1) : Vec2(1, 0)));
         m_components.m_maskRect->GetObject().Add<RectMask>();
     }
     if (!m_components.m_content) m_components.m_content = make("Content", *m_components.m_viewport);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "platform/localisation/Language.h"
 #include "ui/framework/FTUEInputBlocker.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/TestScreens.h"
@@ -181,6 +182,15 @@ TEST_F(ControlsTest, TextsComeFromTheirKeys) {
     Get<VorlaText>("missing").SetLocalisationKey(LocalisationKeys::BUTTON_OK);
     EXPECT_EQ(Get<VorlaText>("missing").GetColour(), Colour());
     EXPECT_EQ(VorlaText::Localise(LocalisationKeys::LEVEL_NUMBER, "7"), "Stage 7");
+}
+
+TEST(Texts, EveryKeyHasOne) {
+    World world;
+    for (const auto& [name, number] : EnumTypeOf(LocalisationKeys{}).Members()) {
+        if (name == "None" || name == "Custom") continue;
+        EXPECT_TRUE(Language::KeyExists(name)) << name;
+    }
+    EXPECT_EQ(static_cast<int>(LocalisationKeys::YOUR_TURN), 866);
 }
 
 // --- Toggles

@@ -1,0 +1,47 @@
+// Opens and closes every screen, popup and overlay that has a file, as the game
+// does, and wants no error in the log.
+#include <gtest/gtest.h>
+
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
+#include "engine/ui/ScreenDriver.h"
+#include "platform/TestPhone.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+namespace {
+
+TEST(EveryScreen, OpensAndCloses) {
+    TestPhone phone;
+    World world;
+    ScreenDriver player(world);
+    std::vector<std::string> errors;
+    const LogListener listener([&](const LogLine& line) {
+        if (line.kind >= LogKind::Error) errors.push_back(line.text);
+    });
+    auto* manager = Clone(*FindTemplate("screens")).Find<VorlaScreenManager>();
+    ASSERT_EQ(manager->m_screens.size() + manager->m_popups.size() + manager->m_overlays.size(), 98u);
+    player.Wait(1);
+    errors.clear();  // of what is made ahead of time and has no file yet
+
+    for (int index = 0; index < 98; ++index) {
+        const EnumValue name = VorlaScreenManager::ResourceIndexToEnum(index);
+        const std::string text = name.type->TextOf(name.number);
+        if (FindAssetFile(text, ".xml").empty()) continue;
+        const bool isScreen = name.type == &EnumTypeOf(ScreenNames{});
+        const bool isPopup = name.type == &EnumTypeOf(PopupNames{});
+        EventRouter::Global().RouteEvent(isScreen  ? VorlaUIEventCode::GoToScreen
+                                         : isPopup ? VorlaUIEventCode::OpenPopup
+                                                   : VorlaUIEventCode::OpenOverlay,
+                                         name);
+        player.Wait(3);  // results keep the player waiting
+        const VorlaScreenBase* screen = manager->FindScreen(name);
+        EXPECT_TRUE(screen && screen->WasEverOpen()) << text;
+        if (!isScreen)
+            EventRouter::Global().RouteEvent(isPopup ? VorlaUIEventCode::ClosePopup : VorlaUIEventCode::CloseOverlay,
+                                             name);
+        player.Wait(1);
+        for (const std::string& error : std::exchange(errors, {})) ADD_FAILURE() << text << ": " << error;
+    }
+}
+
+}  // namespace
