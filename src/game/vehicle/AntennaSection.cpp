@@ -2,6 +2,7 @@
 
 #include <glm/geometric.hpp>
 
+#include <cmath>
 #include <stdexcept>
 
 #include "engine/physics/Body.h"
@@ -110,6 +111,7 @@ void AntennaSection::Reset(Vec2 velocity, float angularVelocity) {
     if (!IsWhole() || !m_rootTransform) return;
     GetObject().SetPose(m_rootTransform->PointToWorld(m_startPosition), m_rootTransform->Rotation() * m_startRotation);
     if (Body* body = Rigidbody()) {
+        body->SetAngle(std::remainder(GetObject().Angles().z, 360.0f));  // without the turns it made while it flew about
         body->SetVelocity(velocity);
         body->SetAngularVelocity(angularVelocity);
     }

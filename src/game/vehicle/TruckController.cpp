@@ -92,6 +92,7 @@ void TruckController::OnWake() {
     for (const SkidooTrackController* track : truck.FindAllInChildren<SkidooTrackController>()) {
         m_skidooTracks.push_back(track->Find<SkinnedMeshRenderer>());
     }
+    m_joints = AllBelow<Joint>(truck);
     m_allRigidbodies = AllBelow<Body>(truck);
     std::erase_if(m_allRigidbodies, [](const Ref<Body>& body) {  // what can be pushed; the art shell only follows
         return body->IsKinematic() || LayerName(body->GetObject().Layer()).find("Antenna") != std::string::npos;

@@ -380,6 +380,7 @@ private:
     std::vector<Ref<GroundDetector>> m_debrisGroundDetectors;  // of m_trackOnDeath
     std::vector<Ref<AntennaSection>> m_antennaSections;
     std::vector<Ref<Body>> m_allRigidbodies;  // without the antenna
+    std::vector<Ref<Joint>> m_joints;         // all of them
 
     std::vector<Ref<Object>> m_wheelSlipInstances;
     std::vector<Ref<Object>> m_hubs;

@@ -2,6 +2,7 @@
 #include <glm/geometric.hpp>
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Random.h"
 #include "engine/physics/Body.h"
@@ -153,10 +154,11 @@ void TruckController::AttachCharacter(bool attach, Vec2 explosionPos) {
         Body* body = part.body.Get();
         if (!body) continue;
         if (attach) {
+            const float angle = std::remainder(m_nearPhysicsShell->Angles().z + part.angle, 360.0f);
+            body->GetObject().SetPose(m_nearPhysicsShell->PointToWorld(part.position), FromEuler({0, 0, angle}));
+            body->SetAngle(angle);  // without the turns that he made in the air
             body->SetVelocity({0, 0});
             body->SetAngularVelocity(0);
-            body->GetObject().SetPose(m_nearPhysicsShell->PointToWorld(part.position),
-                                      FromEuler({0, 0, m_nearPhysicsShell->Angles().z + part.angle}));
             continue;
         }
         const Vec2 way = Vec2(0, 1) + body->Position() - explosionPos;
@@ -239,6 +241,7 @@ void TruckController::PlayRespawnDeathEffect() {
 // left the simulation get poses and masses before they return.
 void TruckController::ResetPosition(bool isReplay, Vec2 position, float angle, Vec2 velocity, float angularVelocity) {
     if (!m_rigidbodyNear || !m_rigidbodyFar) return;
+    EachBody([](Body& body) { body.SetEnabled(false); });
     const Level* level = Game::Level();
     const bool isFrozen = level && position.x < 0 && (m_dead || m_hasFinished || !level->HasRaceStarted());
     for (Body* shell : {m_rigidbodyNear.Get(), m_rigidbodyFar.Get()}) {
@@ -290,6 +293,13 @@ void TruckController::ResetPosition(bool isReplay, Vec2 position, float angle, V
     m_leftInput = m_rightInput = false;
     if (!isReplay) RefillFuel();
     m_hasFinished = m_hasSetNewRecord = m_usedBrake = false;
+    // Joints and contacts remember what they held in the last step; these begin afresh.
+    EachBody([](Body& body) { body.SetEnabled(true); });
+    for (const Ref<Joint>& joint : m_joints) {
+        if (!joint) continue;
+        joint->SetEnabled(false);
+        joint->SetEnabled(true);
+    }
     m_boostTimer = m_boostEffectAlpha = 0;
     m_motorSpeed = m_motorTorque = m_thrust = m_averageWheelSlip = 0;  // or gas held over the reset has full torque at once
     m_reversing = m_reversingBoat = false;

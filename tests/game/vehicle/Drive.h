@@ -47,6 +47,17 @@ public:
         for (; seconds < longest && !isSo(); seconds += World::k_step) Step(World::k_step);
         return seconds;
     }
+    // Gas, but in the air the pedal that brings the wheels down first.
+    void Carefully(double longest, const std::function<bool()>& isDone) {
+        Until(longest, [&] {
+            const float lean = Tilt() + 0.25f * m_truck->RigidBodyNear()->AngularVelocity();
+            const bool isFlying = !m_truck->AreWheelsGrounded();
+            m_gas = isFlying ? lean < -8 : lean < 55;
+            m_brake = isFlying && lean > 8;
+            return isDone() || m_truck->IsDead();
+        });
+        m_gas = m_brake = false;
+    }
     void Put(Vec2 position, float angle = 0) { m_truck->ResetPosition(false, position, angle, {0, 0}, 0); }
 
     World& GetWorld() { return m_world; }
