@@ -193,16 +193,16 @@ float Truck::MaxMidAirTorque() const {
 // --- The controller
 
 // Its template. A name from a ghost's file finds a truck of the catalogue, or Micro.
-static const Object* FindController(const std::string& truckType) {
+static const TruckController* FindController(const std::string& truckType) {
     const Ref<TruckController> prewarmed = Truck::m_isControllerPrewarmed ? *Truck::m_truckTemplate : nullptr;
     Truck::m_isControllerPrewarmed = false;
     Truck::m_truckTemplate = nullptr;
-    if (prewarmed && prewarmed->GetObject().Name() == truckType + "Truck") return &prewarmed->GetObject();
+    if (prewarmed && prewarmed->GetObject().Name() == truckType + "Truck") return prewarmed.Get();
     const bool isKnown = World::Current().Service<TruckCatalogue>().Has(truckType);
     const auto* stored = isKnown ? ResourceManager::LoadResource<TruckController>(truckType + "Truck") : nullptr;
-    if (stored) return &stored->GetObject();
+    if (stored) return stored;
     VorlaLoggingController::LogError("There is no truck '" + truckType + "'; Micro takes its place");
-    return ResourceManager::LoadResource<Object>(std::string(Truck::k_defaultTruckType) + "Truck");
+    return ResourceManager::LoadResource<TruckController>(std::string(Truck::k_defaultTruckType) + "Truck");
 }
 
 void Truck::LoadController(const std::string& truckType, bool isPlayer) {
@@ -214,14 +214,14 @@ void Truck::LoadController(const std::string& truckType, bool isPlayer) {
         return;
     }
     DestroyController();
-    const Object* stored = FindController(truckType);
+    const class TruckController* stored = FindController(truckType);
     if (!stored) return;
 
     constexpr float k_startX = -5;  // behind the start line
-    const float spawnHeight = stored->Find<class TruckController>()->m_spawnHeight;
+    const float spawnHeight = stored->m_spawnHeight;
     const float lane = isPlayer ? Level::m_playerOffset.z : -Level::m_playerOffset.z;
     const std::string name = (isPlayer ? "PlayerTruck_" : "OpponentTruck_") + truckType;
-    m_controller = Clone(*stored, {.position = Vec3(k_startX, spawnHeight, lane), .name = name}).Find<class TruckController>();
+    m_controller = Clone(stored->GetObject(), {.position = Vec3(k_startX, spawnHeight, lane), .name = name}).Find<class TruckController>();
     m_coinIconTexture = ResourceManager::LoadResource<Texture>("Coin" + truckType);
     m_controller->ConnectToCamera();
     if (isPlayer) GetWorld().KeepAcrossScenes(m_controller->GetObject());
