@@ -138,7 +138,7 @@ void Game::SetUpLog() {
 }
 
 DelayableScheduler::TaskQueue Game::FindScreenManager() {
-    if (m_vorlaUI) m_screenManager = m_vorlaUI->FindInChildren<VorlaScreenManager>();
+    if (m_vorlaUI) m_screenManager = m_vorlaUI->FindInChildren<VorlaScreenManager>(Inactive::Include);
     return m_screenManager ? m_screenManager->CreatePreloadTasks() : DelayableScheduler::TaskQueue();
 }
 

@@ -291,8 +291,8 @@ void VorlaScreenBase::SetSortingOver(int sortingOrder) {
 
 void PopupTexts::Show(VorlaText* text, const std::string& words, bool isKey) {
     if (!text) return;
-    text->SetIsLocalised(isKey);
     const bool isShown = !words.empty() && words != "None";
+    text->SetIsLocalised(false);
     text->GetObject().SetActive(isShown);
     if (!isShown) return;
     if (isKey)

@@ -142,7 +142,6 @@ void VorlaScreenManager::SetABTestingGroup(ScreenResource::ABGroup group) { g_ab
 // --- Life
 
 void VorlaScreenManager::OnWake() {
-    m_byIndex.assign(static_cast<size_t>(ScreenCount() + PopupCount() + OverlayCount() - 3), nullptr);
     Initialize();
     ProcessLoadingQueues();
     if (m_iPhoneXSafeArea) m_iPhoneXSafeArea->SetActive(m_testIPhoneXSafeArea);
@@ -163,7 +162,10 @@ void VorlaScreenManager::DisplaySettings() {
 void VorlaScreenManager::OnFrame() {
     if (!m_awaitingLoadQueue.empty() || !m_loadingQueue.empty()) ProcessLoadingQueues();
     const Input& input = GetWorld().Service<Input>();
-    if ((input.WasBackPressed() || input.WasPressed(PadButton::A)) && GestureController::CanPressButton(0, false))
+    const EventSystem* events = EventSystem::Current();
+    const bool isButtonTaken = events && events->IsLedByKeys() && events->Selected();  // by what it has chosen
+    if ((input.WasBackPressed() || (input.WasPressed(PadButton::A) && !isButtonTaken)) &&
+        GestureController::CanPressButton(0, false))
         EventRouter::Global().RouteEvent(VorlaUIEventCode::RaycastAndBack);
 }
 
@@ -373,7 +375,10 @@ void VorlaScreenManager::OnRefreshContent(const Value& parameter) {
 // --- Loading. A template arrives in a later frame than the one that asked for
 // it, at most one a frame begins.
 
+// At the start it is asked for its tasks while it is still inactive.
 void VorlaScreenManager::Initialize() {
+    if (!m_byIndex.empty()) return;
+    m_byIndex.resize(static_cast<size_t>(ScreenCount() + PopupCount() + OverlayCount() - 3));
     Init(m_overlays);
     Init(m_screens);
     Init(m_popups);
@@ -520,6 +525,7 @@ void VorlaScreenManager::TemplateLoaded(const ScreenResourceRequest& request, co
 }
 
 DelayableScheduler::TaskQueue VorlaScreenManager::CreatePreloadTasks() {
+    Initialize();
     DelayableScheduler::TaskQueue tasks;
     for (ScreenResourceRequest& waiting : m_awaitingLoadQueue) {
         waiting.m_isTask = true;

@@ -39,9 +39,8 @@ void VorlaText::OnWake() {
     SetupDots();
     if (m_horizontalWrapping) SetWrap(static_cast<TextWrap>(*m_horizontalWrapping));
     if (m_verticalWrapping) m_truncatesHeight = *m_verticalWrapping == VeritcalOverflow::Truncate;
+    LocaliseCurrent();  // now, so that whatever the screen writes there stays
 }
-
-void VorlaText::OnStart() { LocaliseCurrent(); }
 
 void VorlaText::LocaliseCurrent() {
     if (m_isLocalised) {

@@ -51,7 +51,6 @@ public:
     static Vec2 AnchorToPivot(TextAlignment alignment);
 
     void OnWake() override;
-    void OnStart() override;
 
     FIELDS_AFTER(UIText, m_isLocalised, m_localisationKey, m_customKey, m_horizontalWrapping, m_verticalWrapping,
                  m_ellipsisKerning, m_useUnicode, m_overrideColor, m_ellipsisColor, m_casingRule,

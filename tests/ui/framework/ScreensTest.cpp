@@ -126,6 +126,22 @@ TEST_F(ScreensTest, AClosedOneThatWasStillLoadingStaysClosed) {
     EXPECT_FALSE(manager->IsPopupOpen(PopupNames::PausePopup));
 }
 
+// At the start, the tasks load the files while the whole interface is still switched off.
+TEST_F(ScreensTest, TheStartUpListPreparesScreens) {
+    DestroyNow(&manager->GetObject());
+    Object& made = Clone(*FindTemplate("screens"), {.prepare = [](Object& object) { object.SetActive(false); }});
+    manager = made.Find<VorlaScreenManager>();
+    const DelayableScheduler::TaskQueue tasks = manager->CreatePreloadTasks();
+    EXPECT_EQ(tasks.TaskCount(), 6u);
+    tasks.QueueExecution();
+    player.Wait(0.5);
+    EXPECT_FALSE(manager->FindScreen(ScreenNames::MainScreen));
+    made.SetActive(true);
+    EXPECT_TRUE(manager->FindScreen(ScreenNames::MainScreen));
+    Route(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+    EXPECT_TRUE(manager->CurrentScreen()->IsOpen());
+}
+
 struct BrokenCase {
     const char* name;
     PopupNames popup;
