@@ -12,16 +12,20 @@
 #include "engine/scene/World.h"
 #include "game/vehicle/TruckController.h"
 
+inline void MakeGround(std::vector<Vec2> points, float friction) {
+    Object& line = Object::Create("Ground");
+    line.SetLayer(LayerNumber("Hill Player"));
+    line.Add<EdgeCollider>([&](EdgeCollider& edge) {
+        edge.SetPoints(std::move(points));
+        edge.SetMaterial(std::make_shared<PhysicsMaterial>(PhysicsMaterial{friction}));
+    });
+}
+
 // A truck on a line of ground, driven by script. Nobody's truck: no game runs.
 class Drive {
 public:
     explicit Drive(const std::string& truck, std::vector<Vec2> ground = {{-50, 0}, {2000, 0}}, float friction = 1) {
-        Object& line = Object::Create("Ground");
-        line.SetLayer(LayerNumber("Hill Player"));
-        line.Add<EdgeCollider>([&](EdgeCollider& edge) {
-            edge.SetPoints(std::move(ground));
-            edge.SetMaterial(std::make_shared<PhysicsMaterial>(PhysicsMaterial{friction}));
-        });
+        MakeGround(std::move(ground), friction);
         const Object* stored = FindTemplate(truck + "Truck");
         if (!stored) throw std::runtime_error("no template for " + truck);
         m_truck = Clone(*stored, {.position = Vec3(0, stored->Find<TruckController>()->m_spawnHeight, -3.9f)}).Find<TruckController>();
