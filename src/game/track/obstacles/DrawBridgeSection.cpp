@@ -53,6 +53,7 @@ void DrawBridgeSection::InitialiseBridge() {
         case Length::Medium: choose(m_mediumGroup, m_mediumMesh, m_mediumLength); break;
         case Length::Long: choose(m_longGroup, m_longMesh, m_longLength); break;
     }
+    for (size_t i = 0; i < m_grounds.size(); ++i) m_grounds[i]->SetActive(i == static_cast<size_t>(m_length));
     m_timer = 0;
     m_triggered = false;
     m_desiredAngle = m_startOpen ? m_openAngle : 0;

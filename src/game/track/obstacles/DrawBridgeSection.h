@@ -41,10 +41,11 @@ public:
     std::vector<TruckModifier> m_truckModifiers;
     Ref<Object> m_shortGroup, m_mediumGroup, m_longGroup;
     Ref<Object> m_shortMesh, m_mediumMesh, m_longMesh;
+    std::vector<Ref<Object>> m_grounds;  // what lies below a deck of each length; both lanes may name the same
     FIELDS_AFTER(Component, m_length, m_openingTime, m_openTime, m_closingTime, m_closedTime, m_openAngle,
                  m_triggerDistance, m_hingeFromRight, m_startOpen, m_waitForTrigger, m_instantRotate, m_breakForce,
                  m_penetrationPreventer, m_truckModifiers, m_shortGroup, m_mediumGroup, m_longGroup, m_shortMesh,
-                 m_mediumMesh, m_longMesh)
+                 m_mediumMesh, m_longMesh, m_grounds)
 
     void InitialiseBridge();
     void UpdateTruckType(const std::string& truckName);
