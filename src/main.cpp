@@ -18,25 +18,29 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/UISystem.h"
+#include "tools/automation/Server.h"
 
 namespace {
 
 constexpr const char* k_help = R"(Usage: ./play [options]
   --headless         without a window
-  --frames N         end after N frames; headless ones run as fast as they can
+  --frames N         end after N frames; without a window they run as fast as they can
   --picture FILE     save the last frame as a PNG picture
   --scene NAME       start in another scene than "Boot"
+  --automation       let programs on this machine play: see docs/automation.md
   -reset             forget all progress and settings
   -skiptutorial      leave out the introduction
   -unlockAll         open all trucks and stages
   -language CODE     EN, DE, FR, ES, PT-BR, RU
 )";
 
-constexpr int k_usualRate = 60;        // frames a second while nobody asked for another
+constexpr int k_usualRate = 60;  // frames a second while nobody asked for another
+constexpr double k_hurriedRate = 30;
 constexpr double k_pausedFrame = 0.2;  // s; often enough to hear that the game is back
 
 struct Options {
     bool isHeadless = false;
+    bool isAutomated = false;
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
@@ -50,6 +54,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
         const bool hasValue = i + 1 < arguments.size();
         if (name == "--headless") {
             options.isHeadless = true;
+        } else if (name == "--automation") {
+            options.isAutomated = true;
         } else if (name == "--frames" && hasValue && std::atol(arguments[i + 1].c_str()) > 0) {
             options.frames = std::atol(arguments[++i].c_str());
         } else if (name == "--picture" && hasValue) {
@@ -63,12 +69,12 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
     return options;
 }
 
-// A headless game still draws when a picture is wanted.
+// A headless game can still draw when somebody may ask for a picture.
 void OpenWindow(const Options& options) {
     if (options.isHeadless) {
         setenv("SDL_VIDEODRIVER", "offscreen", 1);
         setenv("SDL_AUDIODRIVER", "dummy", 1);
-        if (options.picture.empty()) return;
+        if (options.picture.empty() && !options.isAutomated) return;
     }
     Window::Open({.isVisible = !options.isHeadless});
 
@@ -81,17 +87,32 @@ void OpenWindow(const Options& options) {
     host.screenHeight = Gfx::ScreenHeight();
 }
 
-void Run(World& world, const Options& options) {
+RXW::Server* StartAutomation(World& world) {
+    Object& object = Object::Create("Automation");
+    world.KeepAcrossScenes(object);
+    RXW::Server& server = object.Add<RXW::Server>();
+    if (!server.Start()) return nullptr;
+    std::printf("automation http://127.0.0.1:%d token %s\n", server.Port(), server.Token().c_str());
+    std::fflush(stdout);
+    return &server;
+}
+
+void Run(World& world, const Options& options, const RXW::Server* automation) {
     using Clock = std::chrono::steady_clock;
-    const bool isTimeOurs = options.isHeadless && options.frames > 0;
     const Input& input = world.Service<Input>();
+    Graphics& graphics = world.Service<Graphics>();
     auto last = Clock::now(), due = last;
 
     for (long frame = 0; !world.IsQuitAsked() && (options.frames == 0 || frame < options.frames); ++frame) {
         const int rate = world.FrameRate() > 0 ? world.FrameRate() : k_usualRate;
         const double length = input.IsPaused() ? k_pausedFrame : 1.0 / rate;
-        if (isTimeOurs) {
-            world.Frame(length);
+
+        // Nobody watches: time passes as fast as the machine can, and only pictures asked for are drawn.
+        const bool isHurried = options.isHeadless && (automation ? automation->IsHurrying() : options.frames > 0);
+        graphics.m_isOn = !isHurried;
+        if (isHurried) {
+            world.Frame(1 / k_hurriedRate);
+            last = due = Clock::now();
             continue;
         }
         const auto now = Clock::now();
@@ -129,9 +150,9 @@ int main(int argc, char** argv) {
         world.Service<UISystem>();
         LoadSceneFile(options->scene);
 
-        Run(world, *options);
+        Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);
         if (!options->picture.empty()) {
-            const auto picture = Gfx::Screen();
+            const auto picture = world.Service<Graphics>().Capture();
             if (!picture || !picture->SaveImage(options->picture)) LogError("No picture in " + options->picture);
         }
         world.Quit();
