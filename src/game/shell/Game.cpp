@@ -11,6 +11,7 @@
 #include "game/ghosts/MultiplayerManager.h"
 #include "game/ghosts/ReplayManager.h"
 #include "game/presentation/GameCamera.h"
+#include "game/presentation/GameSounds.h"
 #include "game/presentation/ProjectedShadow.h"
 #include "game/progression/GameManagers.h"
 #include "game/progression/SetLibrary.h"

@@ -36,7 +36,6 @@ class Player;
 class PoolManager;
 class ProjectedShadow;
 class QuestManager;
-class RenderTextureArea;
 class ReplayManager;
 class SetLibrary;
 class SpriteManager;
@@ -117,7 +116,6 @@ public:
     static std::shared_ptr<Material> OpponentMaterial();
     static bool TrailerCaptureMode();
     static std::vector<Ref<ParticleAttractorTag>>& ParticleAttractorTags();
-    static class RenderTextureArea* RenderTextureArea();
 
     // --- State of this build and run
     static GameState State();  // what trucks and stages are offered
@@ -278,7 +276,6 @@ private:
     Ref<class Level> m_level;
     Ref<class GameCamera> m_gameCamera;
     Ref<class ProjectedShadow> m_projectedShadow;
-    Ref<class RenderTextureArea> m_renderTextureArea;
     std::vector<Ref<ParticleAttractorTag>> m_particleAttractorTags;
     StageInfo* m_selectedStageInfo = nullptr;
     StageInfo* m_loadedStageInfo = nullptr;

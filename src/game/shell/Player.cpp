@@ -63,6 +63,14 @@ void Player::OnStart() { FetchAvatar(); }
 
 void Player::OnPlatformInitialized() {
     VorlaStore::Get()->PurchaseComplete.Add(this, [](const std::string&, bool) { UserPrefs::CloudSync(); });
+    VorlaSaveManager::CloudLoadComplete().Add(
+        this, [this](bool succeeded, bool tookServerSave) { OnCloudLoad(succeeded, tookServerSave); });
+    VorlaSaveManager::CloudConflict().Add(this, [](const auto& local, const auto& cloud) {
+        UIConflictPopupData data;
+        data.LocalSave = local;
+        data.CloudSave = cloud;
+        VorlaScreenManager::OpenPopup(PopupNames::Cloud_Save_Popup, data);
+    });
 }
 
 // --- The truck

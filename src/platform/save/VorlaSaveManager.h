@@ -46,6 +46,13 @@ public:
 
     static Multicast<bool>& AsyncLoadComplete() { return g_state->asyncLoadComplete; }
     static Multicast<bool>& AsyncSaveComplete() { return g_state->asyncSaveComplete; }
+    // The copy on the server: whether it was read, and whether it replaced the one here;
+    // whether it was written, and the answer; both records, when the player must choose.
+    static Multicast<bool, bool>& CloudLoadComplete() { return g_state->cloudLoadComplete; }
+    static Multicast<bool, const Value&>& CloudSaveComplete() { return g_state->cloudSaveComplete; }
+    static Multicast<const std::shared_ptr<VorlaSaveRoot>&, const std::shared_ptr<VorlaSaveRoot>&>& CloudConflict() {
+        return g_state->cloudConflict;
+    }
     static SerializerType SerializerFormat() { return g_state->serializer; }
     static void SetSerializerFormat(SerializerType type) { g_state->serializer = type; }
     static const std::string& LocalSavePath() { return g_state->localSavePath; }
@@ -79,6 +86,9 @@ private:
         std::string localName, localSavePath;
         bool isBackgroundRunning = false;
         Multicast<bool> asyncLoadComplete, asyncSaveComplete;
+        Multicast<bool, bool> cloudLoadComplete;
+        Multicast<bool, const Value&> cloudSaveComplete;
+        Multicast<const Record&, const Record&> cloudConflict;
     };
     static constexpr PerRun<State, VorlaSaveManager> g_state{};
 

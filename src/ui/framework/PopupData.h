@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "platform/save/VorlaSave.h"
 #include "ui/framework/ScreenNames.h"
 
 // What comes along when the game itself, below the screens, opens one.
@@ -49,6 +50,12 @@ struct UINoNetworkPopupData : VorlaPopupData {
     bool m_showCloseButton = true;
     float m_timeout = k_defaultTimeout;  // s that one try may take
     FIELDS_AFTER(VorlaPopupData, m_retryButtonText, m_cancelButtonText, m_isOneButton, m_showCloseButton, m_timeout)
+};
+
+// PopupNames::Cloud_Save_Popup: which of two saves to keep.
+struct UIConflictPopupData : VorlaPopupData {
+    std::shared_ptr<VorlaSaveRoot> LocalSave, CloudSave;  // the game's Save
+    FIELDS_AFTER(VorlaPopupData)
 };
 
 // ScreenNames::MainScreen, on the first time in a run.
