@@ -1,5 +1,6 @@
 #include "game/track/GroundStrip.h"
 
+#include <array>
 #include <cmath>
 
 #include "engine/physics/Collider.h"
@@ -46,12 +47,28 @@ float GroundStrip::Foot() const {
 }
 
 void GroundStrip::Draw() {
+    m_foot = Foot();
+    auto& renderer = *GetObject().FindChild("Ground")->Find<MeshRenderer>();
+    Mesh& mesh = *renderer.SharedMesh();
+    mesh.Clear();
     std::vector<GroundColumn> columns;
+    const auto finishPiece = [&] {
+        if (columns.empty()) return;
+        Mesh piece;
+        FillGround(piece, columns, {.foot = *m_foot, .closesStart = true, .closesEnd = true});
+        mesh.Append(std::array{Mesh::Piece{&piece}});
+        columns.clear();
+    };
+
     float way = 0;
     for (size_t i = 0; i + 1 < m_points.size(); ++i) {
         const Vec2 from = m_points[i], side = m_points[i + 1] - from;
         const float length = std::hypot(side.x, side.y);
         if (length < 1e-4f) continue;
+        if (std::abs(side.x) < 0.1f * length) {  // a wall: soil, and no road up it
+            finishPiece();
+            continue;
+        }
         const Vec2 up(-side.y / length, side.x / length);
         const int pieces = std::max(1, static_cast<int>(length / 2));  // light is worked out at corners
         for (int piece = 0; piece <= pieces; ++piece) {
@@ -60,11 +77,9 @@ void GroundStrip::Draw() {
         }
         way += length;
     }
-    if (columns.empty()) return;
+    finishPiece();
+    mesh.Changed();
 
     const Level* level = GetWorld().Find<Level>();
-    m_foot = Foot();
-    auto& renderer = *GetObject().FindChild("Ground")->Find<MeshRenderer>();
-    FillGround(*renderer.SharedMesh(), columns, {.foot = *m_foot, .closesStart = true, .closesEnd = true});
     renderer.SetSharedMaterial(GroundMaterial(level ? level->m_environmentType : EnvironmentType::Tropical, m_surface, m_surface));
 }

@@ -88,4 +88,5 @@ void Level::LoadProps() {
         make(*source, behindTheStart + m_playerOffset, PlayerType::Player, nullptr);
         make(*source, behindTheStart - m_playerOffset, PlayerType::Opponent, nullptr);
     }
+    UpdatePerTruckPropValues();
 }
