@@ -3,7 +3,7 @@
 A background stands on y = 0, from the foot of the hill's far slope (z = 20) to the sky. It comes in strips, near to far, each as wide as its
 name says, made to be laid end to end: the near ones pass quickly, the far ones hardly move.
 """
-import math, os, random
+import math, os, random, re
 from palette import STAGES
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "assets", "environments")
@@ -54,14 +54,23 @@ def background(stage):
     parts.append(strip("Clouds400", CLOUDS[:2] if night else CLOUDS, random.Random(kind), (24, 62)))
     if night:
         parts.append('  <object name="Sky450">\n    <model file="Stars" at="225 6 320" scale="1.4 1.2 1"/>\n    <model file="Moon" at="150 52 300"/>\n  </object>')
-    return f'<!-- Made by art/backgrounds.py. Each strip is as wide as its name says, to be laid end to end. -->\n<object name="{stage}Background">\n' + "\n".join(parts) + "\n</object>\n"
+    tiles = "".join(f'    <tiles tile="#{name}" tileWidth="{"".join(c for c in name if c.isdigit())}"/>\n' for name in re.findall(r'name="(\w+\d)"', "\n".join(parts)))
+    return (f'<!-- Made by art/backgrounds.py. Each strip is as wide as its name says, and laid end to end along the track. -->\n<object name="{stage}Background">\n'
+            f'  <BackgroundSettings/>\n  <ObjectTileManager>\n{tiles}  </ObjectTileManager>\n' + "\n".join(parts) + "\n</object>\n")
+
+
+# What throws a shadow on the ground: trucks, and whatever is put on the first of these layers.
+CASTERS = "Projected Shadow Caster, Wheel Mesh, Antenna Player, Antenna Opponent, Debris"
 
 
 def lighting(stage):
     look = STAGES[stage]
     high, side = look["angle"]
-    return (f'<!-- Made by art/backgrounds.py. -->\n<object name="{stage}Lighting">\n  <object name="Sun" angles="{90 - high} {-side} 0"> <Light colour="{look["sun"]}" intensity="{look["power"] / math.pi:.2f}"/> </object>\n'
-            f'  <Air above="{look["above"]}" below="{look["below"]}" sky="{look["sky"]}" horizon="{look["low"]}" haze="{look["haze"][0]} {look["haze"][1]}"/>\n</object>\n')
+    return (f'<!-- Made by art/backgrounds.py. Shadows fall nearly straight down, so that a jump can be judged by them. -->\n<object name="{stage}Lighting">\n'
+            f'  <object name="Sun" angles="{90 - high} {-side} 0">\n    <Light colour="{look["sun"]}" intensity="{look["power"] / math.pi:.2f}"/>\n'
+            f'    <ProjectedShadow layerMask="{CASTERS}" lockRotation="true" lockedRotation="76 {-side} 0"/>\n  </object>\n'
+            f'  <Air above="{look["above"]}" below="{look["below"]}" sky="{look["sky"]}" horizon="{look["low"]}" haze="{look["haze"][0]} {look["haze"][1]}"/>\n'
+            f'  <SceneLighting shellReflectionCubemap="{stage}Mirror"/>\n</object>\n')
 
 
 if __name__ == "__main__":

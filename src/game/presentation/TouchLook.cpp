@@ -25,8 +25,6 @@ constexpr float k_endMargin = 8;
 
 float Clamp01(float x) { return std::clamp(x, 0.0f, 1.0f); }
 
-float LastX(const Curve& hill) { return hill.Keys().back().time - k_endMargin; }
-
 // A shake has no end: its keys repeat.
 float ShakeAt(const Curve& shake, double time) {
     if (shake.Keys().empty()) return 0;
@@ -70,7 +68,8 @@ void TouchLook::OnWake() {
 
     UpdateTrackingTarget();
     if (!m_target) return;
-    m_targetLastFrame = m_targetFixedPos = m_springFixedPos = m_springFixedPosPrev = m_target->Position();
+    m_targetLastFrame = m_target->Position();
+    m_targetFixedPos = m_targetFixedPosPrev = m_springFixedPos = m_springFixedPosPrev = m_targetLastFrame;
     m_lookAtLastFrame = m_target->Position() + OffsetsInWorld();
 }
 
@@ -110,15 +109,15 @@ Vec2 TouchLook::MiddleOfBodies() const {
     return (m_truckController->RigidBodyNear()->Position() + m_truckController->RigidBodyFar()->Position()) / 2.0f;
 }
 
-void TouchLook::ClampToHill(Vec3& point, const Curve& hill, float maxX) const {
-    point.y = std::max(point.y, hill.At(point.x) - m_maxHillPenetration);
-    point.x = std::clamp(point.x, k_minPositionX, std::max(maxX, k_minPositionX));
+void TouchLook::ClampToHill(Vec3& point) const {
+    if (m_combinedHillCurve.Keys().empty()) return;
+    point.y = std::max(point.y, m_combinedHillCurve.At(point.x) - m_maxHillPenetration);
+    point.x = std::clamp(point.x, k_minPositionX, std::max(m_maxPositionX, k_minPositionX));
 }
 
 void TouchLook::SetCombinedHillCurve(Curve heightByX) {
     m_combinedHillCurve = std::move(heightByX);
-    m_maxPositionX =
-        m_combinedHillCurve.Keys().empty() ? std::numeric_limits<float>::infinity() : LastX(m_combinedHillCurve);
+    if (!m_combinedHillCurve.Keys().empty()) m_maxPositionX = m_combinedHillCurve.Keys().back().time - k_endMargin;
 }
 
 // --- Each physics step
@@ -130,7 +129,7 @@ void TouchLook::OnStep() {
     const Vec2 middle =
         FollowsDebris(*m_truckController) ? m_truckController->GetDebrisAveragePosition() : MiddleOfBodies();
     Vec3 point(middle, DepthOf(*m_truckController));
-    if (!m_combinedHillCurve.Keys().empty()) ClampToHill(point, m_combinedHillCurve, m_maxPositionX);
+    ClampToHill(point);
     point += OffsetsInWorld();
 
     if (m_useSmoothing && !m_smoothingEnabled) EnableSmoothCamera();
@@ -138,10 +137,12 @@ void TouchLook::OnStep() {
     m_smoothingEnabled = m_useSmoothing;
 
     if (!m_useSpring) return;
+    m_stepTime = GetWorld().Time().game;
+    m_targetFixedPosPrev = m_targetFixedPos;
     m_targetFixedPos = point;
     m_springFixedPosPrev = m_springFixedPos;
     if (m_resetSpring) {
-        m_springFixedPos = point;
+        m_springFixedPos = m_springFixedPosPrev = m_targetFixedPosPrev = point;
         m_cameraVelocity = Vec3(0);  // or it swings on from the place where the truck died
     } else {
         SpringFollowCamera(point, static_cast<float>(World::k_step));
@@ -179,17 +180,18 @@ void TouchLook::SpringFollowCamera(Vec3 target, float seconds) {
 
 void TouchLook::OnLateFrame() {
     ReadHands();
+    if (!m_target) UpdateTrackingTarget();  // a frame may come before the first step
     if (!m_target || !m_truckController) return;
     TruckController& truck = *m_truckController;
 
     Vec3 point(FollowsDebris(truck) ? MiddleOfDrawnDebris(truck) : Vec2(m_target->Position()), DepthOf(truck));
-    const Level* level = Game::Level();
-    if (level && !level->HillCurveCombined().Keys().empty()) {
-        ClampToHill(point, level->HillCurveCombined(), LastX(level->HillCurveCombined()));
-    }
+    ClampToHill(point);
     point += OffsetsInWorld();
     if (m_useSpring) {
-        point = m_springFixedPos + (point - m_targetFixedPos);
+        // Both on their way from the step before: otherwise the truck would jump on the picture at each step.
+        const auto share = static_cast<float>((GetWorld().Time().game - m_stepTime) / World::k_step);
+        const auto onItsWay = [&](Vec3 from, Vec3 to) { return from + (to - from) * Clamp01(share); };
+        point += onItsWay(m_springFixedPosPrev, m_springFixedPos) - onItsWay(m_targetFixedPosPrev, m_targetFixedPos);
     } else if (m_useSmoothing && m_smoothingEnabled) {
         const Vec3 behind = m_averageFixedPos - m_targetPosArray.back();
         point.x += behind.x * Clamp01(m_smoothX);

@@ -140,7 +140,7 @@ private:
 
     Vec3 OffsetsInWorld() const;
     Vec2 MiddleOfBodies() const;
-    void ClampToHill(Vec3& point, const Curve& hill, float maxX) const;
+    void ClampToHill(Vec3& point) const;
     void EnableSmoothCamera();
     void SmoothFollowCamera(Vec3 target);
     void SpringFollowCamera(Vec3 target, float seconds);
@@ -157,7 +157,10 @@ private:
     Vec3 m_targetLastFrame{0}, m_lookAtLastFrame{0};
     bool m_smoothingEnabled = false;
     std::vector<Vec3> m_targetPosArray;  // oldest first
-    Vec3 m_averageFixedPos{0}, m_springFixedPos{0}, m_springFixedPosPrev{0}, m_targetFixedPos{0}, m_cameraVelocity{0};
+    Vec3 m_averageFixedPos{0}, m_cameraVelocity{0};
+    Vec3 m_targetFixedPos{0}, m_springFixedPos{0};          // of the last step
+    Vec3 m_targetFixedPosPrev{0}, m_springFixedPosPrev{0};  // of the one before
+    double m_stepTime = 0;                                  // game time of the last step
 
     float m_cameraSettingsBlend = 0, m_cameraSettingsBlendDead = 0;
     View m_boostStart{};

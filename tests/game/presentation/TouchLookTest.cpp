@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "RaceView.h"
+
+namespace {
+
+// The truck's place on the picture, in pixels of 1280 x 720.
+Vec2 OnPicture(RaceView& race) { return Vec2(race.Eye().WorldToScreen(race.Truck().m_artShell->Position())); }
+
+// Frames and physics steps seldom fall together. Whoever samples the one in the
+// other sees the truck twitch by several pixels, 50 times a second.
+TEST(TouchLook, TheTruckDoesNotJudderOnThePicture) {
+    for (const int framesASecond : {30, 60, 144}) {
+        RaceView race;
+        race.Drive(2, framesASecond);
+        std::vector<Vec2> places;
+        for (int i = 0; i < 6 * framesASecond; ++i) {
+            race.Drive(1.0 / framesASecond, framesASecond);
+            places.push_back(OnPicture(race));
+        }
+        double twitch = 0;  // how far it is from where it was heading
+        for (size_t i = 2; i < places.size(); ++i) {
+            const Vec2 change = places[i] - 2.0f * places[i - 1] + places[i - 2];
+            twitch += std::hypot(change.x, change.y) / static_cast<double>(places.size());
+        }
+        EXPECT_LT(twitch, framesASecond == 30 ? 0.7 : 0.2) << framesASecond << " frames a second";
+    }
+}
+
+TEST(TouchLook, AJumpLiftsTheTruckOnThePictureAndKeepsTheGroundInView) {
+    RaceView race;
+    float lowest = 720, highest = 0, mostGap = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        race.Drive(1.0 / 60);
+        const Vec2 place = OnPicture(race);
+        lowest = std::min(lowest, place.y);
+        highest = std::max(highest, place.y);
+        const float x = race.Truck().PlayerPosition(), ground = race.GroundAt(x);
+        mostGap = std::max(mostGap, race.Truck().PlayerHeight() - ground);
+        EXPECT_GT(race.Eye().WorldToScreen({x, ground, -3.9f}).y, 60);
+        ASSERT_GT(place.x, 256);
+        ASSERT_LT(place.x, 512);
+    }
+    EXPECT_GT(mostGap, 1.7);  // it did fly
+    EXPECT_GT(highest - lowest, 80);
+    EXPECT_GT(lowest, 150);
+}
+
+TEST(TouchLook, StopsBeforeTheGroundEnds) {
+    RaceView race;
+    race.Drive(0.1);
+    TouchLook& look = race.Look();
+    const float first = look.GetCameraOffset().x + TouchLook::k_minPositionX;
+    const float last = look.GetCameraOffset().x + 200 - 8;
+    look.SetCombinedHillCurve(Curve::Straight(0, 0, 200, 0));
+    const auto eyeAt = [&](float x) {
+        race.m_gas = false;
+        race.Truck().ResetPosition(false, {x, 1.5f}, 0, {0, 0}, 0);
+        look.m_resetSpring = true;
+        race.Drive(0.04);
+        return look.GetObject().Position().x;
+    };
+    EXPECT_NEAR(eyeAt(50), 50 + look.GetCameraOffset().x, 0.1);  // at once, without swinging there
+    EXPECT_NEAR(eyeAt(-20), first, 0.1);
+    EXPECT_NEAR(eyeAt(300), last, 0.1);
+}
+
+TEST(TouchLook, FollowsWhomItIsTold) {
+    RaceView race;
+    Object& other = Clone(*FindTemplate("MicroTruck"), {.position = Vec3(40, 3, 3.9f)});
+    TouchLook& look = race.Look();
+    TruckController* player = &race.Truck();
+    auto* ghost = other.Find<TruckController>();
+    look.m_truckControllerOpponent = ghost;
+    using Mode = TouchLook::TrackingMode;
+    const std::pair<Mode, TruckController*> k_cases[] = {
+        {Mode::TrackPlayer, player},         {Mode::TrackOpponent, ghost},
+        {Mode::TrackLeader, ghost},          {Mode::TrackLeaderUnlessDead, ghost},
+        {Mode::TrackPlayerUnlessDead, player}};
+    for (const auto& [mode, followed] : k_cases) {
+        look.m_trackingMode = mode;
+        look.UpdateTrackingTarget();
+        EXPECT_EQ(look.FollowedTruck(), followed) << EnumName(mode);
+    }
+    DestroyNow(&other);
+    look.UpdateTrackingTarget();
+    EXPECT_EQ(look.FollowedTruck(), player);
+}
+
+TEST(TouchLook, ABoostWidensTheViewAndGivesItBack) {
+    RaceView race;
+    TouchLook& look = race.Look();
+    race.Drive(0.5);
+    const float usual = look.HorizontalFov();
+    look.TriggerBoostCamera(2);
+    race.Drive(1.5);
+    EXPECT_NEAR(look.HorizontalFov(), look.m_horizontalFovBoost, 0.1);
+    race.Drive(1);
+    const float fading = look.HorizontalFov();
+    EXPECT_GT(fading, usual + 0.5);
+    look.TriggerBoostCamera(1);  // goes on from where it is
+    EXPECT_NEAR(look.GetHorizontalFov(), fading, 0.1);
+    race.Drive(2.5);
+    EXPECT_NEAR(look.HorizontalFov(), usual, 0.01);
+    look.TriggerBoostCamera(5);
+    look.Reset();
+    race.Drive(1);
+    EXPECT_NEAR(look.HorizontalFov(), usual, 0.01);
+}
+
+// The picture's height goes with its width, but for two shapes that show a little more.
+TEST(TouchLook, ShowsAsMuchFromSideToSideOnEveryScreen) {
+    RaceView race;
+    const int width = Gfx::ScreenWidth(), height = Gfx::ScreenHeight();
+    race.Look().SetHorizontalFov(70);
+    EXPECT_NEAR(race.Eye().m_fieldOfView, 39.375, 0.001);
+    Gfx::SetScreenSize(960, 640);
+    race.Look().SetHorizontalFov(70);
+    EXPECT_NEAR(race.Eye().m_fieldOfView, 46.249, 0.001);
+    Gfx::SetScreenSize(1024, 768);
+    race.Look().SetHorizontalFov(70);
+    EXPECT_NEAR(race.Eye().m_fieldOfView, 51.002, 0.001);
+    Gfx::SetScreenSize(width, height);
+}
+
+}  // namespace
