@@ -1,10 +1,15 @@
 #include "game/track/Level.h"
 
 #include "engine/render/Material.h"
+#include "foundation/EventCodes.h"
+#include "foundation/EventRouter.h"
+#include "game/presentation/TouchLook.h"
 #include "game/progression/StageInfo.h"
 #include "game/track/LevelChunk.h"
+#include "game/track/build/Bridges.h"
 #include "game/track/build/Hills.h"
 #include "game/track/build/ObstaclePool.h"
+#include "game/track/build/WaterPools.h"
 
 COMPONENT(Level)
 COMPONENT(LevelChunk)
@@ -18,7 +23,11 @@ void Level::SetStageInfo(class StageInfo* stage) { m_stageInfo = stage; }
 void Level::OnWake() {
     SetEnabled(false);
     m_hills = std::make_unique<Hills>(*this);
+    m_pools.push_back(std::make_unique<Ravines>(*this));
+    m_pools.push_back(std::make_unique<RopeBridges>(*this));
+    m_pools.push_back(std::make_unique<CrumbleBridges>(*this));
     for (const ObstacleKind& kind : ObstaclePool::Kinds()) m_pools.push_back(std::make_unique<ObstaclePool>(*this, kind));
+    m_pools.push_back(std::make_unique<WaterPools>(*this));
 }
 
 DelayableScheduler::TaskQueue Level::CreateInitializeTasks() {
@@ -30,42 +39,48 @@ DelayableScheduler::TaskQueue Level::CreateInitializeTasks() {
         else AppendMarathonLevels();
     });
     tasks.AppendTask([this] {
-        UpdateLevelSectionPositions();
-        UpdateWaterPoolValues();
+        UpdateLayout();
         BuildCombinedHillCurve();
-        m_previousEnvironmentType = m_environmentType;
+        if (TouchLook* camera = FollowCamera()) camera->SetCombinedHillCurve(m_hillCurveCombined);
     });
-    tasks.AppendTask([this] { OnFrame(); });  // which has the track built next
+    tasks.AppendTask([this] { SetTrucks(); });
+    tasks.AppendTask([this] {
+        ForgetCollected();
+        OnFrame();  // which has the track built next
+    });
     return tasks;
 }
 
 DelayableScheduler::TaskQueue Level::CreateStartTasks() {
     DelayableScheduler::TaskQueue tasks;
     tasks.AppendTask([this] {
+        PutTruckOnStart();
         m_initiated = true;
-        SetEnabled(true);
     });
+    tasks.AppendTask([this] { SetEnabled(true); });
     return tasks;
 }
-
-void Level::AppendMarathonLevels() {}
-void Level::BuildRandomisedLevel() {}
 
 void Level::OnFrame() {
     if (m_environmentType != m_previousEnvironmentType) {
         m_rendering = false;  // everything looks different now
         m_previousEnvironmentType = m_environmentType;
+        TellTrucksTheEnvironment();
     }
-    if (!m_render || m_levelSections.empty()) return;
-    if (!m_rendering) {
-        if (m_levelReloading) return;
-        m_levelReloading = true;
-        CreateLoadSectionsTasks().ExecuteNow();
-        return;
+    UpdateRace();
+    if (m_forceRefresh) UpdateLayout();
+    if (m_render && !m_levelSections.empty()) {
+        if (m_rendering) StreamTrack();
+        else if (!m_levelReloading) CreateLoadSectionsTasks().ExecuteNow();
+    } else if (m_rendering) {
+        UnloadSections();
+        UnloadLoot();
+        m_rendering = false;
     }
-    StreamTrack();
     m_forceRefresh = false;
 }
 
-void Level::OnStep() {}
-void Level::OnDestroy() {}
+void Level::OnDestroy() {
+    ReleaseSaving();  // destroyed in the middle of a race
+    EventRouter::Global().RouteEvent(VorlaAudioEventCode::StopAmbient);
+}

@@ -14,12 +14,14 @@
 class CarCrushController;
 class CoinObject;
 class Collider;
+class FinishLineSection;
 class FuelObject;
 class Hills;
 class LoopSection;
 class PropObject;
 class RaceRecorder;
 class StageInfo;
+class TouchLook;
 class TrackPool;
 class Truck;
 class TruckController;
@@ -110,6 +112,7 @@ public:
     void SetIsInRace(bool isInRace) { m_isInRace = isInRace; }
 
     // --- Trucks, ghosts and the stage's record
+    static Truck* PlayerTruck();  // the player's loaded one; null without a game
     TruckController* PlayerTruckController() const { return m_truckController.Get(); }
     Truck* OpponentTruck() const { return m_opponentTruck.Get(); }
     TruckController* OpponentTruckController() const;
@@ -157,6 +160,11 @@ public:
     void SetupCoinsForPlayerTruck();
 
     float m_playerPosition = 0, m_opponentPosition = 0;  // x, as of the last frame
+    struct Window {  // metres along the track
+        float from, to;
+        bool Has(float x, float behind = 0) const { return x > from - behind && x < to; }
+    };
+
     std::vector<Ref<CoinObject>> m_coins;
     std::vector<Ref<FuelObject>> m_fuel;
     std::vector<Ref<PropObject>> m_props;  // of both lanes
@@ -168,13 +176,40 @@ public:
     void OnDestroy() override;
 
 private:
+    // --- The race (LevelRace.cpp)
+    static TouchLook* FollowCamera();  // null without one
+    bool HasFinished(const TruckController* truck) const;
+    void SetTrucks();
+    void TellTrucksTheEnvironment();
+    void PutTruckOnStart();
+    void SetupPlayer();
+    void SetupOpponent();
+    void LoadOpponent(const std::string& truckType, const std::string& mascotId, const std::string& hubsId,
+                      const std::string& paintJobId, int prestigeLevel);
+    void UnloadOpponent();
+    bool BeatsGhost() const;
+    void ReleaseSaving();
+    void ForgetCollected();
+    void ResetRun();
+    void PlacePlayer(bool isRespawn);
+    void UpdateRace();
+    void CompleteStage();
+    Routine WaitSecondsBeforeCompleteLevel(float time);
+    void PushLauncher();
+    void NoteCheckpoints();
+    void GuideThroughLoops();
+
     bool m_initiated = false;
     float m_raceTime = -1;  // s
+    bool m_hasToldFiveSeconds = false;
     int m_numRespawns = 0, m_numBoosts = 0;
     bool m_playerWasDebugMoved = false, m_maxVelocityExceeded = false, m_isWaitingForRespawnStart = false;
     bool m_isInRace = false;
+    bool m_isSavingBlocked = false;  // of preferences, by this race
     int m_normalCurrencyCollected = 0, m_premiumCurrencyCollected = 0;
     const LevelSection* m_furthestCheckpointPassed = nullptr;
+    int m_launcherTimer = -1;  // physics steps that it still pushes
+    float m_launcherForceScale = 1;
 
     Ref<TruckController> m_truckController;
     Ref<Truck> m_opponentTruck;
@@ -182,7 +217,8 @@ private:
     std::shared_ptr<ReplayDescription> m_opponentReplayDesc;
     Ref<class StageInfo> m_stageInfo;
 
-    // The layout (LevelLayout.cpp): no result depends on how often it runs.
+    // --- The layout (LevelLayout.cpp): no result depends on how often it runs.
+    void UpdateLayout();
     void UpdateLevelSectionFilters();
     void UpdateLevelSectionPositions();
     void UpdateWaterPoolValues();
@@ -190,29 +226,41 @@ private:
     float GetBackgroundHeightOffset() const;
     void BuildCombinedHillCurve();
 
-    // The stage's sections (LevelGeneration.cpp)
+    // --- The stage's sections (LevelGeneration.cpp)
     void AppendMarathonLevels();
     void BuildRandomisedLevel();
 
-    // The track (LevelBuild.cpp)
+    // --- The track (LevelBuild.cpp)
     DelayableScheduler::TaskQueue CreateLoadSectionsTasks();
     void BuildBackgroundAndStartline();
+    void LoadLoot();
     void UnloadSections();
     void UnloadLoot();
     void StreamTrack();
+    template <class T, class F>
+    void EachObstacle(const F& visit) const;
     std::unique_ptr<Hills> m_hills;
     std::vector<std::unique_ptr<TrackPool>> m_pools;  // all else along the track
+    std::vector<Ref<LoopSection>> m_allLoopSections;
+    std::vector<Ref<CarCrushController>> m_carCrushingControllers;
+    Ref<FinishLineSection> m_finishLineSection;
+    Ref<Collider> m_startlineCollider;
     bool m_render = false;          // the track is wanted; a build that misses a template gives up
     bool m_rendering = false;       // it stands
     bool m_levelReloading = false;  // it is being built
     bool m_forceRefresh = false;
     EnvironmentType m_previousEnvironmentType = EnvironmentType::Tropical;
-    Ref<Collider> m_startlineCollider;
     Curve m_hillCurveCombined;
     float m_lowestPointInLevel = -10000;
 
-    // Pickups and props, made anew with each track (props/LevelLoot.cpp).
+    // --- Pickups and props (LevelPickups.cpp; made in props/LevelLoot.cpp with each track)
     void LoadCoins();
     void LoadFuel();
     void LoadProps();
+    void PlacePickups(int firstSection);
+    void UpdateWindows();
+    void ActivateProps(const Window& ofPlayer, const Window& ofGhost, bool hasPlayerMoved);
+    const std::string* TruckNameOfLane(bool isPlayers) const;  // null when it is not known
+    int m_currentSectionLastFrame = -1;                        // -1: place the pickups anew
+    std::optional<float> m_playerPositionStepped, m_opponentPositionStepped;  // x in steps, as last looked at
 };

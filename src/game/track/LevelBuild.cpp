@@ -5,10 +5,20 @@
 #include "engine/render/Material.h"
 #include "game/track/Environments.h"
 #include "game/track/Level.h"
+#include "game/track/build/Bridges.h"
+#include "game/track/build/EachObstacle.h"
 #include "game/track/build/Hills.h"
+#include "game/track/obstacles/CarCrushController.h"
+#include "game/track/obstacles/FinishLineSection.h"
+#include "game/track/obstacles/LoopSection.h"
+#include "game/track/obstacles/StartlineSection.h"
+#include "game/track/pickups/CoinObject.h"
+#include "game/track/pickups/FuelObject.h"
+#include "game/track/props/PropObject.h"
 #include "platform/logging/VorlaLoggingController.h"
 
 DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
+    m_levelReloading = true;
     DelayableScheduler::TaskQueue tasks;
     tasks.AppendTask([this] {
         m_preBuildTrackOn = m_preBuildTrack;
@@ -20,9 +30,7 @@ DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
         }
     });
     tasks.AppendTask([this] {
-        UpdateLevelSectionFilters();
-        UpdateLevelSectionPositions();
-        UpdateWaterPoolValues();
+        UpdateLayout();
         for (LevelSection& section : m_levelSections) section.CalculateEqualiseCurve();
         m_lowestPointInLevel = GetBackgroundHeightOffset();
     });
@@ -39,14 +47,34 @@ DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
     }
     tasks.AppendTask([this] {
         if (!m_render) return UnloadSections();  // something is missing, and the log says what
-        UnloadLoot();
-        LoadCoins();
-        LoadFuel();
-        LoadProps();
+        LoadLoot();
         m_rendering = true;
         m_levelReloading = false;
     });
     return tasks;
+}
+
+void Level::LoadLoot() {
+    UnloadLoot();
+    LoadCoins();
+    LoadFuel();
+    LoadProps();
+    m_allLoopSections.clear();
+    EachObstacle<LoopSection>([&](LoopSection& loop) { m_allLoopSections.push_back(&loop); });
+    m_carCrushingControllers.clear();
+    EachObstacle<CarCrushController>([&](CarCrushController& car) {
+        car.m_useDistanceOptimisation = true;
+        m_carCrushingControllers.push_back(&car);
+    });
+    EachObstacle<FinishLineSection>([&](FinishLineSection& line) { m_finishLineSection = &line; });
+    UpdatePerTruckDrawbridgeValues();
+    UpdatePerTruckBoosterValues();
+    UpdatePerTruckSeeSawSmashValues();
+    UpdatePerTruckDoorDropValues();
+    UpdatePerTruckCatapultValues();
+    UpdateLauncherForceScale();
+    m_currentSectionLastFrame = -1;
+    m_playerPositionStepped = m_opponentPositionStepped = std::nullopt;
 }
 
 float Level::BackgroundHeight() const {
@@ -64,6 +92,7 @@ void Level::BuildBackgroundAndStartline() {
     if (!startline) return;
     Object& made = Clone(*startline, {.position = Vec3(0)});
     made.SetTag("LevelAsset");
+    if (auto* section = made.Find<StartlineSection>()) section->SetSurfaceType(static_cast<int>(m_startlineSurfaceType));
     m_startlineCollider = made.Find<Collider>();
     if (m_startlineCollider) m_startlineCollider->SetMaterial(GetHillPhysicsMaterial(m_startlineSurfaceType, true));
 }
@@ -80,9 +109,15 @@ void Level::UnloadSections() {
 }
 
 void Level::UnloadLoot() {
-    m_coins.clear();
-    m_fuel.clear();
-    m_props.clear();
+    const auto unload = [](auto& list) {
+        for (const auto& thing : list) {
+            if (thing) DestroyNow(&thing->GetObject());
+        }
+        list.clear();
+    };
+    unload(m_coins);
+    unload(m_fuel);
+    unload(m_props);
 }
 
 const std::shared_ptr<PhysicsMaterial>& Level::GetHillPhysicsMaterial(LevelSection::SurfaceType surface,
@@ -90,9 +125,19 @@ const std::shared_ptr<PhysicsMaterial>& Level::GetHillPhysicsMaterial(LevelSecti
     return m_hills->SurfaceMaterial(surface, getPlayerMaterial);
 }
 
-void Level::UpdateHillPhysics() { m_hills->UpdatePhysics(); }
-
 void Level::StreamTrack() {
+    const int section = GetCurrentSection(m_playerPosition);
+    if (section != m_currentSectionLastFrame) PlacePickups(section - 2);
+    m_currentSectionLastFrame = section;
     m_hills->Stream(m_forceRefresh);
     for (const auto& pool : m_pools) pool->Stream(m_forceRefresh);
+    for (const Ref<CarCrushController>& car : m_carCrushingControllers) {
+        car->m_playerPosition = m_playerPosition;
+        car->m_opponentPosition = m_opponentPosition;
+    }
+    if (m_finishLineSection && (PlayerHasFinished() || OpponentHasFinished())) m_finishLineSection->PlaySuccessEffect();
+    UpdateWindows();
+    for (const auto& pool : m_pools) {
+        if (auto* bridges = dynamic_cast<RopeBridges*>(pool.get())) bridges->Relax();
+    }
 }

@@ -33,6 +33,12 @@ const LevelSection* Level::FindSection(int section) const {
     return isOnTrack ? &m_levelSections[static_cast<size_t>(section)] : nullptr;
 }
 
+void Level::UpdateLayout() {
+    UpdateLevelSectionFilters();
+    UpdateLevelSectionPositions();
+    UpdateWaterPoolValues();
+}
+
 void Level::UpdateLevelSectionFilters() {
     const auto fill = [&](TrackPool& pool) {
         pool.m_sections.clear();

@@ -7,6 +7,8 @@
 #include "engine/physics/Effector.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Renderer.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckController.h"
 
 namespace {
 
@@ -260,24 +262,46 @@ void Hills::LayLines(const Slot& slot) {
     }
 }
 
+Level::Window Hills::Shown() const {
+    if (m_slots.empty()) return {0, 0};
+    const LevelSection* first = m_level.FindSection(m_slots.front().section);
+    const LevelSection* last = m_level.FindSection(m_slots.back().section);
+    return first && last ? Level::Window{first->m_startPos.x, last->m_endPos.x} : Level::Window{0, 0};
+}
+
 void Hills::UpdatePhysics() {
+    const Truck* loaded = Level::PlayerTruck();
+    const TruckController* truck = loaded ? loaded->TruckController() : nullptr;
+    const std::array<float, k_surfaces> grip =
+        truck ? std::array<float, k_surfaces>{truck->m_tarmacFrictionScale, truck->m_sandFrictionScale,
+                                              truck->m_iceFrictionScale, truck->m_snowFrictionScale, truck->m_mudFrictionScale}
+              : std::array<float, k_surfaces>{1, 1, 1, 1, 1};
     for (size_t i = 0; i < k_surfaces; ++i) {
-        if (m_surfaces[i]) m_playersSurfaces[i]->m_friction = m_surfaces[i]->m_friction;
+        if (m_surfaces[i]) m_playersSurfaces[i]->m_friction = m_surfaces[i]->m_friction * grip[i];
     }
+    const bool hasOtherSnow = truck && truck->m_snowSpeciality != m_isOnSnow;
+    if (hasOtherSnow) m_isOnSnow = truck->m_snowSpeciality;
+
     for (const Slot& slot : m_slots) {
         if (slot.section < 0) continue;
-        const LevelSection& section = m_level.m_levelSections[static_cast<size_t>(slot.section)];
-        float drag = 0, angularDrag = 0;
+        const LevelSection& section = *m_level.FindSection(slot.section);
+        if (hasOtherSnow && section.m_surfaceType == Surface::Snow) LayLines(slot);
+        float drag = 0, angularDrag = 0, scale = 1;
         switch (section.m_surfaceType) {
             case Surface::Sand: drag = section.m_sandDrag, angularDrag = section.m_sandAngularDrag; break;
             case Surface::Snow: drag = section.m_snowDrag, angularDrag = section.m_snowAngularDrag; break;
             case Surface::Mud: drag = section.m_mudDrag, angularDrag = section.m_mudAngularDrag; break;
             default: break;
         }
-        for (const Ref<AreaEffector>& effector : slot.drag) {
-            effector->m_linearDrag = drag;
-            effector->m_angularDrag = angularDrag;
+        if (truck) {
+            scale = section.m_surfaceType == Surface::Sand   ? truck->m_sandDragScale
+                    : section.m_surfaceType == Surface::Snow ? truck->m_snowDragScale
+                                                             : truck->m_mudDragScale;
         }
-        slot.ground[1]->SetMaterial(SurfaceMaterial(section.m_surfaceType, true));
+        for (size_t i = 0; i < 2; ++i) {
+            slot.drag[i]->m_linearDrag = drag * (i == 1 ? scale : 1);
+            slot.drag[i]->m_angularDrag = angularDrag * (i == 1 ? scale : 1);
+        }
+        slot.ground[1]->SetMaterial(SurfaceMaterial(section.m_surfaceType, true));  // its grip is another now
     }
 }

@@ -17,6 +17,7 @@ struct ObstacleKind {
     // Hands the section's settings to the instance, which is asleep meanwhile.
     void (*setUp)(Level& level, Object& instance, const LevelSection& section, int index) = nullptr;
     std::optional<LevelSection::LoopType> loop = {};
+    std::optional<LevelSection::BridgeType> bridge = {};
     bool isSingle = false;  // one stands for all, on the first of them
 };
 
@@ -29,6 +30,7 @@ public:
 
     const ObstacleKind& Kind() const { return m_kind; }
     const std::vector<Ref<Object>>& Instances() const { return m_instances; }  // in track order
+
 
     bool Takes(const LevelSection& section) const override;
     void Build() override;

@@ -1,0 +1,4 @@
+#include "game/track/Level.h"
+
+void Level::AppendMarathonLevels() {}
+void Level::BuildRandomisedLevel() {}

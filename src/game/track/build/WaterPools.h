@@ -1,0 +1,30 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "engine/base/Ref.h"
+#include "game/track/build/TrackPool.h"
+
+class BuoyancyEffector;
+class Object;
+
+// Pools in the dips of hills: a surface as wide as the water, and what lets
+// loose things, the player's truck and antennas float in it.
+class WaterPools : public TrackPool {
+public:
+    using TrackPool::TrackPool;
+    bool Takes(const LevelSection& section) const override;
+    void Build() override;
+    void Unload() override;
+    void UpdateBuoyancy();  // as the player's truck wants it
+
+private:
+    struct Slot {
+        Ref<Object> instance;
+        Ref<BuoyancyEffector> truck, antenna;
+    };
+    void Place(int slot, int section) override;
+    void Rotate(int slots) override;
+    std::vector<Slot> m_slots;
+};
