@@ -229,6 +229,7 @@ private:
     // --- The stage's sections (LevelGeneration.cpp)
     void AppendMarathonLevels();
     void BuildRandomisedLevel();
+    void ThinOutFuel();
 
     // --- The track (LevelBuild.cpp)
     DelayableScheduler::TaskQueue CreateLoadSectionsTasks();
