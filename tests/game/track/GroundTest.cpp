@@ -18,12 +18,10 @@ constexpr const char* k_hills = R"({ "addNoise": true, "sections": [
     { "hill": [[0,0],[35,5],[90,3]], "surfaceType": "Snow" },
     { "type": "FinishLine" } ] })";
 
-}  // namespace
-
-TEST(Ground, CarriesATruckFromStartToFinish) {
+void Drive(const std::string& json, const std::string& name) {
     const char* folder = std::getenv("PICTURES");
     if (folder) Window::OpenOffscreen(1280, 720);
-    TestStage stage(k_hills);
+    TestStage stage(json);
     Level& level = stage.GetLevel();
     TestDriver& driver = *MakeTestTruck({-5, k_spawnHeight}).Find<TestDriver>();
     Camera* camera = nullptr;
@@ -46,8 +44,19 @@ TEST(Ground, CarriesATruckFromStartToFinish) {
         stage.GetWorld().Service<Graphics>().m_isOn = camera && frames % 60 == 0;
         stage.GetWorld().Frame(1.0 / 60);
         if (camera && frames % 60 == 0) {
-            Gfx::Screen()->SaveImage(std::string(folder) + "/drive" + std::to_string(100 + frames / 60) + ".png");
+            Gfx::Screen()->SaveImage(std::string(folder) + "/" + name + std::to_string(100 + frames / 60) + ".png");
         }
     }
     EXPECT_GT(level.m_playerPosition, level.GetLevelDistance()) << "after " << frames / 60 << " s";
 }
+
+}  // namespace
+
+TEST(Ground, CarriesATruckFromStartToFinish) { Drive(k_hills, "hills"); }
+
+class Stages : public testing::TestWithParam<const char*> {};
+TEST_P(Stages, CanBeDriven) {
+    const std::string file = std::string(ASSETS "stages/") + GetParam() + ".json";
+    Drive(ReadText(file), GetParam());
+}
+INSTANTIATE_TEST_SUITE_P(Track, Stages, testing::Values("Tropical01", "Tropical05"), [](const auto& row) { return row.param; });

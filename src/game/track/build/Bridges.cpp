@@ -58,7 +58,7 @@ void Ravines::Build() {
         slot.death->SetTrigger(true);
         for (const Ref<Object>& rim : {slot.near, slot.far}) rim->SetTag("LevelAsset");
     }
-    if (!IsStreamed()) PlaceAll();
+    if (!IsStreamed()) PlaceFrom(0);
 }
 
 void Ravines::Unload() {
@@ -115,7 +115,7 @@ void PlankBridges<Plank>::Build() {
             Join(row.lanes[lane]);
         }
     }
-    if (!IsStreamed()) PlaceAll();
+    if (!IsStreamed()) PlaceFrom(0);
     m_level.UpdatePerTruckCrumbleValues();
 }
 

@@ -18,6 +18,7 @@ using SectionType = LevelSection::LevelSectionType;
 constexpr float k_blendDistance = 10;      // metres over which a surface fades in
 constexpr float k_columnDistance = 0.7f;   // metres between the corners of the mesh
 constexpr float k_colliderDistance = 0.5f;
+constexpr float k_sightBehind = 25, k_sightAhead = 70;  // metres from the truck
 constexpr float k_slopeOffset = 0.1f;      // either side of a point, to measure how it slopes
 constexpr float k_groove = 0.08f, k_grooveWidth = 0.3f;  // where two kinds of cake meet
 
@@ -64,8 +65,28 @@ const std::shared_ptr<PhysicsMaterial>& Hills::SurfaceMaterial(LevelSection::Sur
 }
 
 void Hills::Build() {
+    m_needed = CountNeeded();
     for (int i = 0; i < SlotCount(); ++i) m_slots.push_back(MakeSlot());
-    if (!IsStreamed()) PlaceAll();
+    if (!IsStreamed()) PlaceFrom(0);
+}
+
+int Hills::FirstFor(int current) const {
+    const auto place = static_cast<size_t>(current);
+    const float sight = m_level.FindSection(m_sections[place])->m_startPos.x - k_sightBehind;
+    int first = std::max(current - 1, 0);
+    while (first > 0 && m_level.FindSection(m_sections[static_cast<size_t>(first)])->m_startPos.x > sight) --first;
+    return first;
+}
+
+int Hills::CountNeeded() const {
+    int slots = 3;
+    for (size_t current = 0; current < m_sections.size(); ++current) {
+        const float sight = m_level.FindSection(m_sections[current])->m_endPos.x + k_sightAhead;
+        size_t end = current;
+        while (end < m_sections.size() && m_level.FindSection(m_sections[end])->m_startPos.x < sight) ++end;
+        slots = std::max(slots, static_cast<int>(end) - FirstFor(static_cast<int>(current)));
+    }
+    return slots;
 }
 
 Hills::Slot Hills::MakeSlot() const {

@@ -18,6 +18,8 @@ struct PhysicsMaterial;
 
 // The hills: for each a mesh, a line to drive on for either truck, and over
 // sand, snow and mud a second line that slows what crosses it.
+//
+// More than three slots where hills are short: ground must never appear in sight.
 class Hills : public TrackPool {
 public:
     using TrackPool::TrackPool;
@@ -45,6 +47,9 @@ private:
         std::array<Ref<AreaEffector>, 2> drag;
     };
     Slot MakeSlot() const;
+    int StreamedSlots() const override { return m_needed; }
+    int CountNeeded() const;
+    int FirstFor(int current) const override;
     void Place(int slot, int section) override;
     void Rotate(int slots) override;
     void Placed() override { UpdatePhysics(); }
@@ -55,6 +60,7 @@ private:
     void Raise(std::vector<Vec2>& line, int section) const;  // by the thickness of its layer
 
     std::vector<Slot> m_slots;
+    int m_needed = 3;
     std::vector<GroundColumn> m_columns;  // kept for its memory
     std::map<std::pair<LevelSection::SurfaceType, int>, std::shared_ptr<Material>> m_materials;  // with the surface before
     static constexpr size_t k_surfaces = 5;

@@ -127,7 +127,7 @@ void ObstaclePool::Build() {
         made.SetTag("LevelAsset");
         m_instances.push_back(&made);
     }
-    if (!IsStreamed()) PlaceAll();
+    if (!IsStreamed()) PlaceFrom(0);
 }
 
 void ObstaclePool::Unload() {

@@ -1,37 +1,36 @@
 #include "game/track/build/TrackPool.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "game/track/Level.h"
 
 bool TrackPool::IsStreamed() const { return m_sections.size() > 3 && !m_level.m_preBuildTrackOn; }
 
-int TrackPool::SlotCount() const { return IsStreamed() ? 3 : static_cast<int>(m_sections.size()); }
+int TrackPool::SlotCount() const {
+    const auto count = static_cast<int>(m_sections.size());
+    return IsStreamed() ? std::min(StreamedSlots(), count) : count;
+}
 
-void TrackPool::PlaceAll() {
-    for (int slot = 0; slot < SlotCount(); ++slot) Place(slot, m_sections[static_cast<size_t>(slot)]);
+void TrackPool::PlaceFrom(int first) {
+    for (int slot = 0; slot < SlotCount(); ++slot) Place(slot, m_sections[static_cast<size_t>(first + slot)]);
+    m_first = first;
     Placed();
 }
 
 void TrackPool::Stream(bool isForced) {
-    if (!IsStreamed() && (!isForced || m_sections.empty())) return;
-    if (!IsStreamed()) return PlaceAll();
-
-    const int count = static_cast<int>(m_sections.size());
-    const int middle = std::clamp(m_level.GetCurrentSection(m_level.m_playerPosition, m_sections), 1, count - 2);
-    const int moved = middle - m_middle;
-    if (moved == 0 && !isForced) return;
-
-    const auto place = [&](int slot, int at) { Place(slot, m_sections[static_cast<size_t>(at)]); };
-    if (m_middle < 0 || moved < -1 || moved > 1 || isForced) {
-        for (int slot = 0; slot < 3; ++slot) place(slot, middle - 1 + slot);
-    } else if (moved == 1) {
-        place(0, middle + 1);
+    if (m_sections.empty() || (!IsStreamed() && !isForced)) return;
+    const int slots = SlotCount(), last = static_cast<int>(m_sections.size()) - slots;
+    const int first = std::clamp(FirstFor(m_level.GetCurrentSection(m_level.m_playerPosition, m_sections)), 0, last);
+    if (m_first < 0 || std::abs(first - m_first) >= slots || isForced) return PlaceFrom(first);
+    if (first == m_first) return;
+    for (; m_first < first; ++m_first) {
+        Place(0, m_sections[static_cast<size_t>(m_first + slots)]);
         Rotate(1);
-    } else {
-        place(2, middle - 1);
+    }
+    for (; m_first > first; --m_first) {
+        Place(slots - 1, m_sections[static_cast<size_t>(m_first - 1)]);
         Rotate(-1);
     }
-    m_middle = middle;
     Placed();
 }

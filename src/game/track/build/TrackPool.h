@@ -24,12 +24,14 @@ public:
     virtual void Unload() = 0;
     virtual void Restart() {}   // a new try on the same track
     void Stream(bool isForced);  // once a frame
-    void PlaceAnew() { m_middle = -1; }  // with the next Stream
+    void PlaceAnew() { m_first = -1; }  // with the next Stream
     bool IsStreamed() const;
 
 protected:
-    int SlotCount() const;  // three, or one each
-    void PlaceAll();        // slot i on section i
+    int SlotCount() const;
+    virtual int StreamedSlots() const { return 3; }
+    virtual int FirstFor(int current) const { return current - 1; }  // both are places in m_sections
+    void PlaceFrom(int first);                                       // slot i on section first + i
     virtual void Place(int slot, int section) = 0;
     virtual void Rotate(int slots) = 0;  // the first ones become the last; negative: the other way round
     virtual void Placed() {}             // after one or more
@@ -37,5 +39,5 @@ protected:
     Level& m_level;
 
 private:
-    int m_middle = -1;  // place in m_sections that slot 1 was last arranged for
+    int m_first = -1;  // place in m_sections that slot 0 stands for; -1: none yet
 };

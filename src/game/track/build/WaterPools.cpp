@@ -51,7 +51,7 @@ void WaterPools::Build() {
         for (Object* splashing : {&props.GetObject(), &slot.truck->GetObject()}) splashing->Add<WaterPoolSection>();
         for (Object* water : slot.instance->Children()) water->SetActive(true);
     }
-    if (!IsStreamed()) PlaceAll();
+    if (!IsStreamed()) PlaceFrom(0);
     UpdateBuoyancy();
 }
 
