@@ -65,6 +65,7 @@ const std::shared_ptr<PhysicsMaterial>& Hills::SurfaceMaterial(LevelSection::Sur
 }
 
 void Hills::Build() {
+    for (const int section : m_sections) MaterialOf(section);  // or the race waits for pictures
     m_needed = CountNeeded();
     for (int i = 0; i < SlotCount(); ++i) m_slots.push_back(MakeSlot());
     if (!IsStreamed()) PlaceFrom(0);
@@ -149,13 +150,17 @@ void Hills::Draw(const Slot& slot) {
                {.foot = m_level.BackgroundHeight(),
                 .closesStart = isOpen(slot.section - 1),
                 .closesEnd = isOpen(slot.section + 1)});
-    const Surface surface = m_level.m_levelSections[static_cast<size_t>(slot.section)].m_surfaceType;
-    const int before = m_level.GetSurfaceTypeID(slot.section - 1);
+    slot.mesh->SetSharedMaterial(MaterialOf(slot.section));
+}
+
+const std::shared_ptr<Material>& Hills::MaterialOf(int section) {
+    const Surface surface = m_level.FindSection(section)->m_surfaceType;
+    const int before = m_level.GetSurfaceTypeID(section - 1);
     std::shared_ptr<Material>& material = m_materials[{surface, before}];
     if (!material) {
         material = GroundMaterial(m_level.m_environmentType, surface, before < 0 ? surface : static_cast<Surface>(before));
     }
-    slot.mesh->SetSharedMaterial(material);
+    return material;
 }
 
 void Hills::FindColumns(int index) {

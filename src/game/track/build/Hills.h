@@ -55,6 +55,7 @@ private:
     void Placed() override { UpdatePhysics(); }
 
     void Draw(const Slot& slot);
+    const std::shared_ptr<Material>& MaterialOf(int section);
     void FindColumns(int section);
     void LayLines(const Slot& slot);
     void Raise(std::vector<Vec2>& line, int section) const;  // by the thickness of its layer
