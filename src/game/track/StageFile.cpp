@@ -181,7 +181,7 @@ public:
     Object* Find(const std::string& name) {
         if (const auto found = m_stages.find(name); found != m_stages.end()) return found->second.get();
         std::unique_ptr<Object>& stage = m_stages[name];
-        const std::string file = FindAssetFile("stages/" + name, ".json");
+        const std::string file = FindAssetFile(name, ".json");
         if (file.empty()) {
             LogError("There is no stage '" + name + "'");
             return nullptr;
