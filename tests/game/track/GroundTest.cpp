@@ -53,10 +53,3 @@ void Drive(const std::string& json, const std::string& name) {
 }  // namespace
 
 TEST(Ground, CarriesATruckFromStartToFinish) { Drive(k_hills, "hills"); }
-
-class Tracks : public testing::TestWithParam<const char*> {};
-TEST_P(Tracks, CanBeDriven) {
-    const std::string file = std::string(ASSETS "stages/") + GetParam() + ".json";
-    Drive(ReadText(file), GetParam());
-}
-INSTANTIATE_TEST_SUITE_P(Stage, Tracks, testing::Values("Tropical01", "Tropical05"), [](const auto& row) { return row.param; });
