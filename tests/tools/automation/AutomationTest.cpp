@@ -8,11 +8,14 @@
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIControls.h"
+#include "engine/ui/UIImage.h"
 #include "engine/ui/UIText.h"
 #include "tools/automation/Element.h"
 #include "tools/automation/Server.h"
 #include "tools/automation/Sticky.h"
+#include "tools/automation/VorlaAppium.h"
 
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -49,6 +52,7 @@ protected:
         rect.SetPivot({0, 1});
         rect.SetAnchoredPosition({100.9f, -40.2f});
         rect.SetSize({200, 80});
+        play.Add<UIImage>();  // something to hit
         m_pedal = &play.Add<Pedal>();
         Object::Create("label", {&play}).Add<UIText>().SetText("ab");
         m_server = &Object::Create("Server").Add<RXW::Server>();
@@ -119,6 +123,33 @@ TEST_F(Automation, MembersAreReachedByNameAndOnlyRegisteredOnes) {
     EXPECT_EQ(m_pedal->m_level, 42);
     EXPECT_EQ(reflect("property", "Level"), "42");
     EXPECT_THAT(reflect("property", "m_isHeld"), StartsWith("Error: "));
+}
+
+TEST_F(Automation, AHoldLastsAsLongAsAsked) {
+    VorlaAppium* hands = VorlaAppium::Create();
+    EXPECT_FALSE(hands->PerformHold("Play (1)"));
+    EXPECT_FALSE(hands->PerformHold("Nobody,2"));
+    EXPECT_TRUE(hands->PerformHold("Play (1),2"));
+    for (int i = 0; i < 58; ++i) m_world.Frame(1.0 / 30);
+    EXPECT_TRUE(m_pedal->m_isHeld);
+    for (int i = 0; i < 6; ++i) m_world.Frame(1.0 / 30);
+    EXPECT_FALSE(m_pedal->m_isHeld);
+}
+
+TEST_F(Automation, ARecorderWritesWhatIsPressedAndHowLongOneWaited) {
+    VorlaAppium::Create();
+    VorlaAppium::StartRecording();
+    Input& hands = m_world.Service<Input>();
+    for (const double gap : {1.0, 3.2, 0.0}) {
+        const int finger = hands.HoldTouch({150, 650});
+        m_world.Frame(0);
+        hands.ReleaseTouch(finger);
+        m_world.Frame(gap);
+    }
+    VorlaAppium::AddComment("MainScreen screen");
+    const std::string press = "\tWhen I press the button with path \"/Canvas/Play (1)\"";
+    EXPECT_THAT(VorlaAppium::TestScript(),
+                EndsWith("-reset\n" + press + "\n" + press + " and wait 4 seconds\n" + press + "\n\t# MainScreen screen\n"));
 }
 
 TEST_F(Automation, TextsAreReadAndAppended) {
