@@ -37,6 +37,10 @@ ENUM(SoundClipNames, None, DefaultButtonPress, DefaultTabPress, CoinPickup, OutO
      BodyCollision1, BodyCollision2, BodyCollision3, LandContainer, HtwDrawCard, HtwShowCards, HtwAbandon, HtwRoadblock,
      HtwNotRoadblock, HtwGetReward, HtwRev)
 
+// What PlayMusic and PlayAmbient take; one-shots are SoundClipNames.
+ENUM(MusicClipNames, None, FrontendMusic)
+ENUM(AmbientClipNames, None, AtmosphereBeach, AtmosphereCity, AtmosphereMountain)
+
 // --- Touch
 
 ENUM(FeedbackEventCode, CurrencySpend, LevelSelect, VehicleSelect, MascotTrigger, VehicleExplode, CoinPickup,

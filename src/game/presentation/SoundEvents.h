@@ -1,10 +1,6 @@
 #pragma once
 
-#include "engine/base/Enum.h"
-#include "ui/framework/ScreenNames.h"  // AmbientClipNames
-
-// Tunes and places for PlayMusic and PlayAmbient; one-shots are SoundClipNames.
-ENUM(MusicClipNames, None, FrontendMusic)
+#include "foundation/EventCodes.h"
 
 // What happened, for the sounds that scenes and templates hold. Loops take how
 // far away it was, squared. Animations store the numbers: append, never renumber.

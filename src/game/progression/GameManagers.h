@@ -92,6 +92,9 @@ public:
     bool m_rewardPopupEnabled = false;
     Multicast<int> W2ERewardChanged;
 
+    static ZoneType StringToZoneType(std::string_view name) {  // the first one for unknown names
+        return EnumFromName<ZoneType>(name).value_or(ZoneType::DefaultRewardedVideo);
+    }
     bool ShowAdIfRequired(ZoneType, bool /*show*/) { return false; }
     bool ShouldShowInterstitial() const { return false; }
     bool IsInterstitialReadyToPlay() const { return false; }

@@ -56,7 +56,6 @@ ENUM(RapidActionType, None, Primary, Secondary, Gas, Brake, Turbo, Handbrake, Ge
 ENUM(UITagNames, None, Default, Button1, Button2, Button3, Custom)
 ENUM(ScreenAnimationNames, None, Default, TopBar, BottomBar, Custom)
 ENUM(ButtonAnimationNames, None, Default, PressureSensitive, Custom)
-ENUM(AmbientClipNames, None, AtmosphereBeach, AtmosphereCity, AtmosphereMountain)
 
 using ScreenNamesClass = SerializableEnum<ScreenNames>;
 using PopupNamesClass = SerializableEnum<PopupNames>;

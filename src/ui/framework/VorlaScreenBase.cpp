@@ -10,7 +10,6 @@
 #include "ui/framework/VorlaText.h"
 
 COMPONENT(VorlaScreenBase)
-using VorlaPopup = VorlaPopupBase<>;
 COMPONENT(VorlaPopup)
 
 // --- Life

@@ -208,3 +208,9 @@ public:
     Ref<VorlaText> m_titleText, m_bodyText;
     FIELDS_AFTER(VorlaScreenBaseOf<T>, m_titleText, m_bodyText)
 };
+
+// A popup that only says something.
+class VorlaPopup : public VorlaPopupBase<> {
+public:
+    FIELDS_AFTER(VorlaPopupBase<>)
+};

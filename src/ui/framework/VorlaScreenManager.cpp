@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/input/Input.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UISystem.h"
@@ -470,14 +471,21 @@ void VorlaScreenManager::ProcessLoadingQueues() {
         }
         const ScreenResourceRequest arrived = std::move(request);
         m_loadingQueue.erase(m_loadingQueue.begin() + static_cast<std::ptrdiff_t>(i));
-        TemplateLoaded(arrived, FindTemplate(arrived.m_path));
+        TemplateLoaded(arrived);
     }
     LoadNextAsync();
     if (m_awaitingLoadQueue.empty() && m_loadingQueue.empty()) GestureController::SetWaitingForScreens(false);
 }
 
-void VorlaScreenManager::TemplateLoaded(const ScreenResourceRequest& request, const Object* asset) {
+void VorlaScreenManager::TemplateLoaded(const ScreenResourceRequest& request) {
     ScreenResource& resource = *m_byIndex[static_cast<size_t>(request.m_resourceIndex)];
+    const bool isMissing = !resource.m_isBuilt && FindAssetFile(request.m_path, ".xml").empty();
+    if (isMissing && resource.m_standIn.empty()) {
+        LogInfo(resource.m_id + " isn't built yet and counts as closed");
+        resource.m_loadRequested = false;
+        return;
+    }
+    const Object* asset = FindTemplate(isMissing ? resource.m_standIn : request.m_path);
     const EnumValue name = ResourceIndexToEnum(request.m_resourceIndex);
     const bool isScreen = name.type == &EnumTypeOf(ScreenNames{});
 

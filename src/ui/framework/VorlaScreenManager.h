@@ -24,9 +24,11 @@ public:
     std::string m_templatePath;            // empty: the same as the id
     std::string m_wideScreenTemplatePath;  // for screens of 2.16 to 1 and longer
     bool m_prewarm = false;                // made at the start
+    bool m_isBuilt = true;                 // without a template yet: counts as closed at once, unless …
+    std::string m_standIn;                 // … this one is opened in its place
     bool m_enableABTesting = false;
     std::vector<ScreenResourceAB> m_abTests;
-    FIELDS(m_id, m_templatePath, m_wideScreenTemplatePath, m_prewarm, m_enableABTesting, m_abTests)
+    FIELDS(m_isBuilt, m_standIn, m_id, m_templatePath, m_wideScreenTemplatePath, m_prewarm, m_enableABTesting, m_abTests)
 
 private:
     friend class VorlaScreenManager;
@@ -136,7 +138,7 @@ private:
     void AddToLoadingQueue(ScreenResourceRequest request);
     bool LoadNextAsync();
     void ProcessLoadingQueues();
-    void TemplateLoaded(const ScreenResourceRequest& request, const Object* asset);
+    void TemplateLoaded(const ScreenResourceRequest& request);
     void StayOnScreen();
     Routine PreloadAsync();
 

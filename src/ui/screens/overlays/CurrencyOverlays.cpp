@@ -1,0 +1,84 @@
+#include "ui/screens/overlays/CurrencyOverlays.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/render/Sprite.h"
+#include "engine/ui/UIImage.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/vehicle/Truck.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/store/Currency.h"
+#include "platform/store/VorlaCurrency.h"
+
+COMPONENT(UIStandardOverlay)
+COMPONENT(UICurrencyOverlay)
+COMPONENT(UIRaceTopBar)
+
+void UIStandardOverlay::RefreshContent(const Value& payload) {
+    const EnumValue* current = payload.Enumeration();
+    if (current && current->type == &EnumTypeOf(ScreenNames{})) {
+        for (ScreenSelectableMapping& mapping : m_mappings) {
+            if (mapping.m_target) mapping.m_target->SetInteractable(true);
+        }
+        for (ScreenSelectableMapping& mapping : m_mappings) {  // two may share a target
+            const bool isHere = static_cast<int32_t>(mapping.m_screenName.Value()) == current->number;
+            if (mapping.m_target && isHere) mapping.m_target->SetInteractable(false);
+        }
+    }
+    VorlaScreenBase::RefreshContent(payload);
+}
+
+void UICurrencyOverlay::RefreshContent(const Value& payload) {
+    UIStandardOverlay::RefreshContent(payload);
+    ShowBalances();
+}
+
+void UICurrencyOverlay::ShowBalances() {
+    const Currency* currency = Game::Currency();
+    if (!currency) return;
+    const Player* player = Game::Player();
+    const Truck* truck = player ? player->LastPreviewedTruck() : nullptr;
+    if (!truck && player) truck = player->LoadedTruck();  // nobody has looked at another one yet
+    if (m_coinText && truck) {
+        m_truckCurrencyName = truck->CurrencyName();
+        if (m_truckCurrencyIcon) m_truckCurrencyIcon->SetSprite(truck->CurrencyIcon());
+        m_coinText->SetText(truck->IsAtMaxUpgrades() ? VorlaCore::Localise("MAX")
+                                                     : std::to_string(currency->GetBalance(m_truckCurrencyName)));
+    }
+    if (m_premiumText) m_premiumText->SetText(std::to_string(currency->GetBalance(Currency::k_premium)));
+    if (m_workshopObject) {
+        const int nuts = currency->GetBalance(Currency::k_workshop);
+        m_workshopObject->SetActive(nuts > 0);
+        if (nuts > 0 && m_workshopText) m_workshopText->SetText(std::to_string(nuts));
+    }
+}
+
+void UICurrencyOverlay::OnWillTransitionIn() {
+    m_onBalance = VorlaCurrency::Get()->CurrencyBalanceChanged.Add(
+        this, [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
+    SubscribeToEvent(Events::ChangeTruckCurrency, [this] { ShowBalances(); });
+    UIStandardOverlay::OnWillTransitionIn();
+}
+
+void UICurrencyOverlay::OnWillTransitionOut() {
+    if (VorlaCurrency::Exists()) VorlaCurrency::Get()->CurrencyBalanceChanged.Remove(m_onBalance);
+    UIStandardOverlay::OnWillTransitionOut();
+}
+
+void UICurrencyOverlay::OnCurrencyBalanceChanged(const std::string& name, int change) {
+    ShowBalances();
+    if (change == 0) return;
+    Animator* animator = name == Currency::k_workshop && m_workshopAnim ? m_workshopAnim.Get()
+                         : name == Currency::k_premium && m_premiumAnim ? m_premiumAnim.Get()
+                         : name != Currency::k_stamina                  ? m_truckAnim.Get()
+                                                                        : nullptr;
+    if (animator) animator->SetTrigger(change > 0 ? "Add" : "Remove");
+}
+
+void UIRaceTopBar::OnWillTransitionIn() {
+    UICurrencyOverlay::OnWillTransitionIn();
+    SubscribeToEvent(GameEventCode::Level_Finished, [this] {
+        if (m_pauseButton) m_pauseButton->SetActive(false);
+    });
+    if (m_pauseButton) m_pauseButton->SetActive(true);
+}

@@ -1,0 +1,77 @@
+#include "ui/screens/overlays/RaceOverlays.h"
+
+#include "game/progression/GameManagers.h"
+#include "game/shell/Game.h"
+#include "game/track/Level.h"
+#include "game/vehicle/TruckController.h"
+#include "platform/ads/VorlaAds.h"
+#include "platform/core/VorlaCore.h"
+#include "ui/framework/GestureController.h"
+#include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/overlays/UILoadingOverlay.h"
+
+COMPONENT(UIOutOfFuel)
+COMPONENT(UIQuickStartOverlay)
+COMPONENT(UILoadingOverlay)
+
+namespace {
+
+TruckController* PlayersTruck() { return Game::Level() ? Game::Level()->PlayerTruckController() : nullptr; }
+
+bool IsLoadingShown() {
+    const VorlaScreenManager* screens = Game::ScreenManager();
+    return screens && screens->IsOverlayOpen(OverlayNames::LoadingOverlay);
+}
+
+}  // namespace
+
+void UIOutOfFuel::OnHasTransitionedIn() {
+    VorlaScreenBase::OnHasTransitionedIn();
+    const TruckController* truck = PlayersTruck();
+    if (truck && truck->FuelLevel() > 0) Close();  // a can was reached while it opened
+}
+
+void UIOutOfFuel::Confirm(Object* source) {
+    VorlaScreenBase::Confirm(source);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
+    if (TruckController* truck = PlayersTruck()) truck->TriggerOutOfFuelDeath();
+}
+
+void UIQuickStartOverlay::OnEnable() {
+    VorlaScreenBase::OnEnable();
+    StopAllRoutines();
+    StartRoutine(ShowPedals());
+}
+
+Routine UIQuickStartOverlay::ShowPedals() {
+    const auto show = [this](bool isShown) {
+        for (const Ref<VorlaRapidActionButton>& pedal : {m_gasPedalButton, m_brakePedalButton}) {
+            if (!pedal) continue;
+            pedal->GetObject().SetActive(isShown);
+            if (isShown) pedal->SetEnabled(true);
+        }
+    };
+    show(false);
+    co_await Seconds(1.5);
+    show(true);
+}
+
+void UIQuickStartOverlay::RapidAction(RapidActionType action, const std::string& custom, Object* source) {
+    VorlaScreenBase::RapidAction(action, custom, source);
+    if (Game::ScreenManager()->IsAnyPopupOpen()) return;
+    if (action != RapidActionType::Gas && action != RapidActionType::Brake) return;
+    GoToScreen(ScreenNames::RaceScreen, source);
+    if (VorlaCore::IsInternetAvailable() && !Game::IAPManager()->IsPayingCustomer()) VorlaAds::ShowBanner("");
+}
+
+void UILoadingOverlay::Show() {
+    if (IsLoadingShown()) return;
+    GestureController::EnableInput(false);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, OverlayNames::LoadingOverlay);
+}
+
+void UILoadingOverlay::Hide() {
+    if (!IsLoadingShown()) return;
+    GestureController::EnableInput(true);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
+}

@@ -1,0 +1,71 @@
+#include "ui/screens/popups/UINotEnoughPopup.h"
+
+#include "engine/render/Sprite.h"
+#include "engine/ui/UIImage.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/vehicle/Truck.h"
+#include "platform/store/Currency.h"
+#include "platform/store/VorlaCurrency.h"
+#include "platform/store/VorlaStore.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+COMPONENT(UINotEnoughPopup)
+
+NotEnoughPopupData::NotEnoughPopupData(LocalisationKeys title, LocalisationKeys body, bool isPremiumCurrency,
+                                       int currency, std::function<void()> confirmAction,
+                                       std::function<void()> cancelAction)
+    : VorlaPopupData(title, body),
+      ConfirmAction(std::move(confirmAction)),
+      CancelAction(std::move(cancelAction)),
+      m_isPremiumCurrency(isPremiumCurrency),
+      m_currency(currency) {}
+
+void UINotEnoughPopup::OnDataReceived(Data& data) {
+    VorlaPopupBase::OnDataReceived(data);
+    const std::string amount = std::to_string(data.m_currency);
+    if (m_amount) m_amount->SetText(amount);
+    if (m_buttonAmount) m_buttonAmount->SetText(amount);
+    if (m_coinIcon) {
+        const Truck* truck = Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr;
+        m_coinIcon->SetSprite(data.m_isPremiumCurrency || !truck ? Currency::GetCurrencyIcon(Currency::k_premium)
+                                                                 : truck->CurrencyIcon());
+    }
+    if (m_confirmText) m_confirmText->SetLocalisationKey(data.m_confirmationButtonText);
+    if (m_confirmButton && data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
+}
+
+void UINotEnoughPopup::OnWillTransitionIn() {
+    VorlaPopupBase::OnWillTransitionIn();
+    m_onBalance = VorlaCurrency::Get()->CurrencyBalanceChanged.Add(
+        this, [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
+}
+
+void UINotEnoughPopup::OnWillTransitionOut() {
+    VorlaPopupBase::OnWillTransitionOut();
+    if (VorlaCurrency::Exists()) VorlaCurrency::Get()->CurrencyBalanceChanged.Remove(m_onBalance);
+}
+
+void UINotEnoughPopup::Confirm(Object*) {
+    if (!m_data) {
+        Close();
+    } else if (m_data->m_goToStore) {
+        VorlaScreenManager::OpenPopup(PopupNames::Store);
+    } else if (m_data->ConfirmAction) {
+        m_data->ConfirmAction();
+    }
+}
+
+void UINotEnoughPopup::Cancel(Object* source) {
+    const auto data = m_data;
+    VorlaPopupBase::Cancel(source);
+    if (data && data->CancelAction) data->CancelAction();
+}
+
+// Gems count against the shortage whatever is missing.
+void UINotEnoughPopup::OnCurrencyBalanceChanged(const std::string& currencyName, int change) {
+    if (currencyName != Currency::k_premium || !m_data) return;
+    m_data->m_currency -= change;
+    if (m_amount) m_amount->SetText(std::to_string(m_data->m_currency));
+    if (m_data->m_currency <= 0) Cancel(nullptr);
+}

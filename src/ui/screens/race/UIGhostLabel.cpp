@@ -1,0 +1,81 @@
+#include "ui/screens/race/UIGhostLabel.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/TextForms.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Sprite.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/UIImage.h"
+#include "engine/ui/UIText.h"
+#include "game/ghosts/ReplayDescription.h"
+#include "game/progression/StageInfo.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/track/Level.h"
+#include "game/vehicle/TruckController.h"
+#include "platform/backend/LoginManager.h"
+#include "platform/core/VorlaCore.h"
+#include "ui/screens/race/UIRaceScreen.h"
+
+COMPONENT(UIGhostLabel)
+
+void UIGhostLabel::OnWake() {
+    m_animator = Find<Animator>();
+    if (!m_animator) return;
+    m_animator->SetSpeed(0);
+    m_animator->Play("GhostTagHud");
+}
+
+void UIGhostLabel::SetupData() {
+    const Level* level = Game::Level();
+    const auto replay = level ? level->OpponentReplayDesc() : nullptr;
+    if (!replay) return;
+    if (m_name) m_name->SetText(replay->m_displayName == "PB" ? VorlaCore::Localise("PB") : replay->m_displayName);
+    const bool hasFinished = level->StageInfo() && replay->m_distanceCovered >= level->StageInfo()->m_levelDistance;
+    if (m_score) {
+        m_score->SetText(hasFinished ? UIRaceScreen::TimeAsString(replay->m_timeTaken)
+                                     : std::to_string(replay->m_distanceCovered) + Player::GetDistanceCharacterString());
+    }
+    ShowAvatar();
+    OnFrame();
+}
+
+void UIGhostLabel::ShowAvatar() {
+    const ReplayDescription& replay = *Game::Level()->OpponentReplayDesc();
+    SetPicture(Game::DefaultAvatar());
+    if (replay.m_displayName == "PB") return;
+    if (replay.m_replayType == ReplayType::Vorla) {
+        const auto& avatars = Game::GhostAvatars();
+        const auto index = static_cast<size_t>(ParseInt64(replay.m_avatarInfo).value_or(-1));
+        if (index < avatars.size()) {
+            SetPicture(avatars[index]->m_texture);
+        } else {
+            LogWarning("There are too many ghosts for the amount of vorla ghost avatars we have! Check you don't have "
+                       "too many ghosts for this level.",
+                       this);
+        }
+    } else if (replay.m_avatarInfo.starts_with("FB:") && !Player::IsChild()) {
+        Game::LoginManager()->FetchFacebookProfilePicture(
+            replay.m_avatarInfo.substr(3), [self = Ref<UIGhostLabel>(this)](std::shared_ptr<Texture> picture) {
+                if (self) self->SetPicture(picture ? picture : Game::DefaultAvatar());
+            });
+    }
+}
+
+void UIGhostLabel::SetPicture(const std::shared_ptr<Texture>& picture) {
+    if (m_image) m_image->SetTexture(picture);
+}
+
+void UIGhostLabel::OnFrame() {
+    const Level* level = Game::Level();
+    const Camera* camera = Camera::Main();
+    if (!level || !camera) return;
+    const TruckController* ghost = level->OpponentTruckController();
+    const Canvas* canvas = GetObject().FindInParents<Canvas>();
+    if (ghost && ghost->m_artShell && canvas) {
+        const Vec2 place(camera->WorldToViewport(ghost->m_artShell->Position()));
+        RectOf(GetObject()).SetAnchoredPosition((place + Vec2(0, m_heightOffset) - 0.5f) * canvas->Root().Size());
+    }
+    if (m_animator) m_animator->SetSpeed(level->RaceTime() < 2 ? 0 : 1);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/ui/UIComponent.h"
+
+class Animator;
+class Texture;
+class UIRawImage;
+class UIText;
+
+// The name tag that floats over the ghost.
+class UIGhostLabel : public UIComponent {
+public:
+    void SetupData();  // from the ghost that is raced against
+
+    float m_heightOffset = 0.12f;  // parts of the screen above the truck
+    Ref<UIRawImage> m_image;
+    Ref<UIText> m_name, m_score;
+    FIELDS_AFTER(UIComponent, m_heightOffset, m_image, m_name, m_score)
+
+    void OnWake() override;
+    void OnFrame() override;
+
+private:
+    void ShowAvatar();
+    void SetPicture(const std::shared_ptr<Texture>& picture);
+    Ref<Animator> m_animator;
+};

@@ -1,0 +1,106 @@
+#include "ui/screens/race/UIPausePopup.h"
+
+#include <algorithm>
+
+#include "engine/scene/World.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/GameSettings.h"
+#include "game/track/Level.h"
+#include "platform/ads/VorlaAds.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+COMPONENT(UIPausePopup)
+
+void UIPausePopup::RefreshContent(const Value& payload) {
+    if (const GameSettings* settings = Game::Settings()) {
+        m_ignoreToggles = true;  // showing the settings must not write them back
+        if (m_musicToggle) m_musicToggle->SetIsOn(settings->MusicVolume() > 0);
+        if (m_sfxToggle) m_sfxToggle->SetIsOn(settings->SfxVolume() > 0);
+        m_ignoreToggles = false;
+    }
+    VorlaPopupBase::RefreshContent(payload);
+    EnableButtons(true);
+}
+
+// --- The race's time follows the popup's opening and closing
+
+void UIPausePopup::StartFade(Fade fade) {
+    if (!WasEverOpen()) return;  // made ahead of time: the race goes on
+    m_fade = fade;
+    m_fadeStart = GetWorld().Time().real;
+}
+
+void UIPausePopup::OnFrame() {
+    if (m_fade == Fade::None) return;
+    const double part = std::clamp((GetWorld().Time().real - m_fadeStart) / static_cast<double>(m_fadeDuration), 0.0, 1.0);
+    GetWorld().SetTimeScale(m_fade == Fade::In ? 1 - part : part);
+}
+
+void UIPausePopup::OnWillTransitionIn() {
+    StartFade(Fade::In);
+    VorlaPopupBase::OnWillTransitionIn();
+}
+
+void UIPausePopup::OnHasTransitionedIn() {
+    m_fade = Fade::None;
+    GetWorld().SetTimeScale(0);
+    VorlaPopupBase::OnHasTransitionedIn();
+}
+
+void UIPausePopup::OnWillTransitionOut() {
+    StartFade(Fade::Out);
+    VorlaPopupBase::OnWillTransitionOut();
+}
+
+void UIPausePopup::OnHasTransitionedOut() {
+    // A screen that stops the game may have opened meanwhile, after "Quit".
+    const VorlaScreenBase* screen = Game::ScreenManager() ? Game::ScreenManager()->CurrentScreen() : nullptr;
+    const bool isStopped = screen && screen->DisableGameRendering();
+    if (m_fade == Fade::Out && !isStopped) GetWorld().SetTimeScale(1);
+    m_fade = Fade::None;
+    VorlaPopupBase::OnHasTransitionedOut();
+}
+
+// --- Buttons
+
+void UIPausePopup::EnableButtons(bool areEnabled) {
+    for (const Ref<VorlaButton>& button : {m_resumeButton, m_restartButton, m_quitButton}) {
+        if (button) button->SetEnable(areEnabled, 1);
+    }
+}
+
+void UIPausePopup::OnResumeClicked() {
+    EnableButtons(false);
+    ResumeGame();
+}
+
+void UIPausePopup::ResumeGame() {
+    if (m_data && m_data->OnResume) m_data->OnResume();
+    EventRouter::Global().RouteEvent(GameEventCode::Level_UnPaused);
+    Close();
+}
+
+void UIPausePopup::OnRestartClicked() {
+    EnableButtons(false);
+    ResumeGame();
+    AnalyticsCollector::Get()->RaceFinished(Player::CauseOfDeath::Restart);
+    if (Level* level = Game::Level()) level->Reset(false);
+}
+
+void UIPausePopup::OnQuitClicked() {
+    VorlaAds::HideBanner();
+    EnableButtons(false);
+    ResumeGame();
+    if (Level* level = Game::Level()) level->QuitRace();
+}
+
+void UIPausePopup::ToggleMusic(bool isOn) {
+    if (m_ignoreToggles) return;
+    Game::Settings()->SetMusicVolume(isOn ? 1 : 0);
+    if (isOn) EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayMusic, MusicClipNames::FrontendMusic);
+}
+
+void UIPausePopup::ToggleSFX(bool isOn) {
+    if (!m_ignoreToggles) Game::Settings()->SetSfxVolume(isOn ? 1 : 0);
+}

@@ -1,0 +1,277 @@
+#include "ui/screens/race/UIRaceScreen.h"
+
+#include <algorithm>
+
+#include "engine/animation/Animator.h"
+#include "engine/base/TextForms.h"
+#include "engine/scene/World.h"
+#include "engine/ui/UIImage.h"
+#include "game/ghosts/MultiplayerManager.h"
+#include "game/progression/SetLibrary.h"
+#include "game/progression/StageInfo.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckController.h"
+#include "ui/framework/VorlaAnimatedUI.h"
+#include "ui/framework/VorlaButton.h"
+#include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/race/UIGhostLabel.h"
+
+COMPONENT(UIRaceScreen)
+
+namespace {
+
+void Route(EnumValue event, const Value& parameter = {}) { EventRouter::Global().RouteEvent(event, parameter); }
+
+OnBoardingStep& Onboarding() { return SaveManager::Current()->m_onboardingStep; }
+
+AmbientClipNames AmbienceOf(EnvironmentType environment) {
+    switch (environment) {
+        case EnvironmentType::Tropical:
+        case EnvironmentType::TropicalNight:
+        case EnvironmentType::TropicalSunset: return AmbientClipNames::AtmosphereBeach;
+        case EnvironmentType::Canyon:
+        case EnvironmentType::CanyonNight: return AmbientClipNames::AtmosphereCity;
+        case EnvironmentType::Snow:
+        case EnvironmentType::SnowNight:
+        case EnvironmentType::SnowSunset: return AmbientClipNames::AtmosphereMountain;
+    }
+    return AmbientClipNames::None;
+}
+
+void SetShown(Object* object, bool isShown) {
+    if (object && object->IsActive() != isShown) object->SetActive(isShown);
+}
+
+}  // namespace
+
+std::string UIRaceScreen::TimeAsString(float seconds) {
+    return FormatText("{0}:{1:00.00}", {static_cast<int32_t>(seconds) / 60, std::fmod(seconds, 60.0f)});
+}
+
+// --- Opening and closing
+
+void UIRaceScreen::Open() {
+    VorlaScreenBase::Open();
+    const OnBoardingStep step = Onboarding();
+    if (step <= OnBoardingStep::Pedals3) {
+        OpenOverlay(Player::IsInCombinedPedalTutorialCohort() ? OverlayNames::HUD_FTUE_Overlay_ABTest
+                                                              : OverlayNames::HudFtueOverlay,
+                    false);
+        if (step == OnBoardingStep::Intro) return;
+    }
+    OpenOverlay(OverlayNames::HUD_Overlay, false);
+    if (step == OnBoardingStep::Upgrade) AnalyticsCollector::Get()->Report("Flow.Home");
+}
+
+void UIRaceScreen::RefreshContent(const Value& payload) {
+    const Player* player = Game::Player();
+    if (Onboarding() == OnBoardingStep::Level1 && Game::Exists()) {
+        Game::Get()->LoadStage(Game::SetLibrary()->Stages().front().Get(), true, false);
+        Onboarding() = Player::IsInCombinedPedalTutorialCohort() ? OnBoardingStep::Upgrade : OnBoardingStep::Pedals1;
+    }
+    const bool isIntro = Onboarding() == OnBoardingStep::Intro;
+    if (m_ghostLabel) SetShown(&m_ghostLabel->GetObject(), isIntro);
+    SetShown(m_testDriveLabel.Get(), isIntro);
+
+    const Truck* truck = player ? player->LoadedTruck() : nullptr;
+    m_numBoostsAllowed = truck ? truck->SelectedPrestigeLevel() : 0;
+    m_isBoosting = false;
+    if (m_turboAnimator) {
+        for (const char* trigger : {"Pressed", "TimerEnded", "BoostUsed"}) m_turboAnimator->ResetTrigger(trigger);
+        m_turboAnimator->SetTrigger("Reset");
+    }
+    ShowBoost(truck ? truck->TruckController() : nullptr);
+    m_hasRunOutOfFuel = false;
+    VorlaScreenBase::RefreshContent(payload);
+}
+
+void UIRaceScreen::OnWillTransitionIn() {
+    if (Level* level = Game::Level()) {
+        if (level->HasRaceStarted()) {
+            level->PlayerTruckController()->RefillFuel();
+            level->Reset(false);
+        } else if (!Player::IsOnboardingCompleteExceptReminder()) {
+            level->SetupRace();
+        }
+    }
+    if (Onboarding() == OnBoardingStep::Pedals1) {
+        VorlaScreenManager::OpenPopup(PopupNames::TutorialGasPopup);
+        Onboarding() = OnBoardingStep::Pedals2;
+        AnalyticsCollector::Get()->Report("Flow.GasTip");
+    } else if (Onboarding() == OnBoardingStep::Pedals2) {
+        VorlaScreenManager::OpenPopup(PopupNames::TutorialBrakePopup);
+        Onboarding() = OnBoardingStep::Pedals3Pending;
+        AnalyticsCollector::Get()->Report("Flow.BrakeTip");
+    }
+    const Level* level = Game::Level();
+    const bool hasGhost = level && level->OpponentTruck();
+    if (m_ghostLabel) {
+        SetShown(&m_ghostLabel->GetObject(), hasGhost);
+        if (hasGhost) m_ghostLabel->SetupData();
+    }
+    VorlaScreenBase::OnWillTransitionIn();
+}
+
+void UIRaceScreen::OnHasTransitionedIn() {
+    VorlaScreenBase::OnHasTransitionedIn();
+    SubscribeToEvent(GameEventCode::Checkpoint_Reached, [this] {
+        if (m_checkpointUIAnimator) m_checkpointUIAnimator->SetTrigger("Checkpoint");
+    });
+    SubscribeToEvent("BoostUsed", [this] { OnBoostUsed(); });
+    Level* level = Game::Level();
+    if (!level) return;
+    level->SetIsInRace(true);
+    if (level->StageInfo()) Route(VorlaAudioEventCode::PlayAmbient, AmbienceOf(level->StageInfo()->m_environmentType));
+}
+
+void UIRaceScreen::OnWillTransitionOut() {
+    m_gasButton = m_brakeButton = false;
+    VorlaScreenBase::OnWillTransitionOut();
+    if (!WasEverOpen()) return;  // made ahead of time: nothing to leave
+    if (Level* level = Game::Level()) level->SetIsInRace(false);
+    Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
+    Route(VorlaAudioEventCode::StopAmbient);
+}
+
+// --- Driving
+
+void UIRaceScreen::OnFrame() {
+    Level* level = Game::Level();
+    TruckController* truck = level ? level->PlayerTruckController() : nullptr;
+    if (!truck) return;
+    ShowBoost(truck);
+    PassInputOn(*level, *truck);
+    ShowFuel(*truck);
+    UpdateText(*level);
+}
+
+bool UIRaceScreen::RapidActionStart(RapidActionType action, const std::string& custom, Object* source) {
+    if (action == RapidActionType::Turbo) UseTurbo();
+    Hold(action, true);
+    return VorlaScreenBase::RapidActionStart(action, custom, source);
+}
+
+void UIRaceScreen::RapidActionEnd(RapidActionType action, const std::string& custom, Object* source) {
+    Hold(action, false);
+    VorlaScreenBase::RapidActionEnd(action, custom, source);
+}
+
+void UIRaceScreen::Hold(RapidActionType action, bool isHeld) {
+    if (action == RapidActionType::Gas) m_gasButton = isHeld;
+    if (action == RapidActionType::Brake) m_brakeButton = isHeld;
+}
+
+// Every frame, so that letting go reaches the truck too.
+void UIRaceScreen::PassInputOn(Level& level, TruckController& truck) {
+    if (!IsOpen() || GetWorld().Time().real <= static_cast<double>(m_raceCanStart)) return;
+    truck.SetRightInput(m_gasButton);
+    truck.SetLeftInput(m_brakeButton);
+    if (!m_gasButton && !m_brakeButton && !m_isBoosting) return;
+    if (!level.HasRaceStarted()) StartRace();
+    else if (level.IsWaitingForRespawnStart()) level.RespawnStart();
+}
+
+void UIRaceScreen::StartRace() {
+    Route(VorlaUIEventCode::CloseOverlay, OverlayNames::HudFtueOverlay);
+    Route(VorlaUIEventCode::CloseOverlay, OverlayNames::HUD_FTUE_Overlay_ABTest);
+    m_hasRunOutOfFuel = false;
+    Game::Level()->StartRace();
+}
+
+void UIRaceScreen::ShowFuel(const TruckController& truck) {
+    const float level = truck.FuelLevel();
+    if (m_fuelBar) {
+        m_fuelBar->SetFillAmount(level);
+        const float full = std::clamp(level, 0.0f, 1.0f);
+        // Twice as bright as authored, and cut where it is drawn: half a tank is yellow, not olive.
+        const auto mix = [full](float from, float to) { return 2 * (from + (to - from) * full); };
+        const Colour &empty = m_fuelEmptyColour, &top = m_fuelFullColour;
+        m_fuelBar->SetColour({mix(empty.r, top.r), mix(empty.g, top.g), mix(empty.b, top.b), mix(empty.a, top.a)});
+    }
+    if (level <= 0 && !m_hasRunOutOfFuel) {
+        m_hasRunOutOfFuel = true;
+        Route(VorlaUIEventCode::OpenOverlay, OverlayNames::OutOfFuel);
+        PlaySound(SoundClipNames::OutOfFuel);
+    } else if (level > 0 && m_hasRunOutOfFuel) {  // rolled to a can
+        m_hasRunOutOfFuel = false;
+        Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
+    }
+}
+
+void UIRaceScreen::UpdateText(const Level& level) {
+    if (!level.StageInfo()) return;
+    const int32_t distance = static_cast<int32_t>(Game::Player()->LoadedTruck()->CourseDistance());
+    if (m_distanceText) m_distanceText->SetText(std::to_string(distance) + Player::GetDistanceCharacterString());
+    if (m_timeText) m_timeText->SetText(TimeAsString(level.RaceTime()));
+    if (m_pbScoreText) m_pbScoreText->SetText(level.StageInfo()->PbAsString());
+}
+
+// --- Turbo: one boost a run for each prestige level
+
+void UIRaceScreen::UseTurbo() {
+    Level* level = Game::Level();
+    TruckController* truck = level ? level->PlayerTruckController() : nullptr;
+    if (!truck || m_isBoosting || m_numBoostsAllowed <= 0 || truck->IsBoosting()) return;
+    truck->Boost();
+    level->SetNumBoostsUsed(level->NumBoostsUsed() + 1);
+    m_isBoosting = true;
+    if (m_turboAnimator) m_turboAnimator->SetTrigger("Pressed");
+    ShowBoost(truck);
+}
+
+void UIRaceScreen::OnBoostUsed() {
+    m_isBoosting = false;
+    --m_numBoostsAllowed;
+    const Level* level = Game::Level();
+    ShowBoost(level ? level->PlayerTruckController() : nullptr);
+    if (m_turboAnimator) m_turboAnimator->SetTrigger("BoostUsed");
+}
+
+void UIRaceScreen::ShowBoost(const TruckController* truck) {
+    if (!m_turbo) return;
+    const Player* player = Game::Player();
+    const bool isShown = truck && player && player->IsTurboEnabled() && player->LoadedTruck() &&
+                         player->LoadedTruck()->SelectedPrestigeLevel() > 0;
+    SetShown(&m_turbo->GetObject(), isShown);
+    if (!isShown) return;
+
+    const bool isTruckBoosting = truck->IsBoosting();
+    const bool isUsable = m_numBoostsAllowed > 0 && !isTruckBoosting && !m_isBoosting;
+    if (isUsable) m_turbo->SetEnabled(true);
+    m_turbo->SetEnable(isUsable, 1);
+    if (m_turboCountText) m_turboCountText->SetText("x" + std::to_string(m_numBoostsAllowed));
+    if (m_turboAnimator) {
+        m_turboAnimator->SetInt("NumBoosts", m_numBoostsAllowed);
+        m_turboAnimator->SetFloat("Blend", m_numBoostsAllowed < 2 ? 1 : 0);
+        m_turboAnimator->SetBool("Boosting", isTruckBoosting);
+    }
+    if (isTruckBoosting && m_turboBar) m_turboBar->SetFillAmount(truck->BoostLevel());
+}
+
+// --- Pausing
+
+bool UIRaceScreen::CanPause() const {
+    const Level* level = Game::Level();
+    const VorlaScreenManager* screens = Game::ScreenManager();
+    return level && level->HasRaceStarted() && !level->PlayerHasFinished() && !level->PlayerIsDead() && IsOpen() &&
+           !m_hasRunOutOfFuel && screens && !screens->IsPopupOpen(PopupNames::PausePopup);
+}
+
+void UIRaceScreen::OnBackButton() {
+    VorlaScreenBase::OnBackButton();
+    if (CanPause()) {
+        VorlaScreenManager::OpenPopup(PopupNames::PausePopup);
+    } else if (m_hasRunOutOfFuel) {  // gives up the run
+        Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
+        if (Game::Level()) Game::Level()->PlayerTruckController()->TriggerOutOfFuelDeath();
+    }
+}
+
+void UIRaceScreen::OnFocus(bool hasFocus) {
+    if (!hasFocus && CanPause()) VorlaScreenManager::OpenPopup(PopupNames::PausePopup);
+}

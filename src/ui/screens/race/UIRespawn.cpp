@@ -1,0 +1,132 @@
+#include "ui/screens/race/UIRespawn.h"
+
+#include <algorithm>
+
+#include "engine/render/Sprite.h"
+#include "engine/scene/World.h"
+#include "engine/ui/UIImage.h"
+#include "game/progression/GameManagers.h"
+#include "game/shell/Game.h"
+#include "game/shell/GameSettings.h"
+#include "game/track/Level.h"
+#include "game/vehicle/TruckController.h"
+#include "platform/ads/VorlaAds.h"
+#include "platform/core/VorlaCore.h"
+#include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/popups/UINotEnoughPopup.h"
+
+COMPONENT(UIRespawn)
+
+void UIRespawn::RefreshContent(const Value& payload) {
+    if (Game::Level()) {
+        CheckRespawnState();
+        ShowDeath();
+    }
+    VorlaScreenBase::RefreshContent(payload);
+}
+
+void UIRespawn::CheckRespawnState() {
+    const std::vector<int32_t>& costs = Game::RespawnCosts();
+    if (costs.empty()) return;
+    const size_t respawns = static_cast<size_t>(Game::Level()->NumRespawns());
+    m_respawnCost = Currency::Amount(Currency::k_premium, costs[std::min(respawns, costs.size() - 1)]);
+    if (m_respawnCostText) m_respawnCostText->SetText(m_respawnCost.AsString());
+}
+
+void UIRespawn::ShowDeath() {
+    const TruckController* truck = Game::Level()->PlayerTruckController();
+    if (!truck || !truck->IsDead()) return;
+    const auto show = [this](const char* key, const std::shared_ptr<Sprite>& icon) {
+        if (m_deathText) m_deathText->SetText(VorlaCore::Localise(key));
+        if (m_deathIcon) m_deathIcon->SetSprite(icon);
+    };
+    switch (truck->CauseOfDeath()) {
+        case Player::CauseOfDeath::Mascot:
+        case Player::CauseOfDeath::Exploded: show("RESULT_EXPLOSION", m_explosionSprite); break;
+        case Player::CauseOfDeath::NoFuel: show("RESULT_OUT_OF_FUEL", m_outOfFuelSprite); break;
+        case Player::CauseOfDeath::Fell: show("RESULT_FELL_OUT", m_fallingSprite); break;
+        default: LogError("UIRespawn:  Unsupported death type: " + EnumName(truck->CauseOfDeath()), this);
+    }
+}
+
+void UIRespawn::OnWillTransitionIn() {
+    VorlaScreenBase::OnWillTransitionIn();
+    if (VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr) {
+        m_onPaid = ads->IncentivePerformed.Add(this, [this](const std::string& reward, int) {
+            if (AdsManager::StringToZoneType(reward) == AdsManager::ZoneType::Checkpoint) Respawn();
+        });
+        m_onClosed = ads->AdClosed.Add(this, [this] { EndAdvert(); });
+        m_onError = ads->ErrorOccured.Add(
+            this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { EndAdvert(); });
+    }
+    PlaySound(SoundClipNames::PopupOpening1);
+    if (m_adRespawnButton) m_adRespawnButton->GetObject().SetActive(Game::AdsManager()->IsRewardedAdReadyToPlay());
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
+}
+
+void UIRespawn::OnWillTransitionOut() {
+    VorlaScreenBase::OnWillTransitionOut();
+    if (!WasEverOpen()) return;
+    PlaySound(SoundClipNames::PopupClosing1);
+    GetWorld().SetTimeScale(1);
+}
+
+void UIRespawn::OnBackButton() {
+    VorlaScreenBase::OnBackButton();
+    if (Level* level = Game::Level()) level->FinishRace();
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsSP2);
+}
+
+void UIRespawn::Close() {
+    StopListening();
+    VorlaScreenBase::Close();
+}
+
+void UIRespawn::StopListening() {
+    if (!VorlaAds::Exists()) return;
+    VorlaAds::Get()->IncentivePerformed.Remove(m_onPaid);
+    VorlaAds::Get()->AdClosed.Remove(m_onClosed);
+    VorlaAds::Get()->ErrorOccured.Remove(m_onError);
+}
+
+void UIRespawn::OnBuyRespawnClicked() {
+    Currency* currency = Game::Currency();
+    if (currency->CanAfford(m_respawnCost)) {
+        currency->SpendOfflineCurrency(m_respawnCost, Currency::PurchaseType::HotState, "Respawn", true);
+        Respawn();
+        return;
+    }
+    const int missing = m_respawnCost.Quantity() - currency->GetBalance(Currency::k_premium);
+    NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, {});
+    data.m_goToStore = true;
+    data.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
+    VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, std::move(data));
+}
+
+void UIRespawn::OnWatchAdClicked() {
+    if (!VorlaCore::IsInternetAvailable()) {
+        VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
+        return;
+    }
+    if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Checkpoint, true)) return;
+    m_isWatching = true;
+    EnableCanvas(false);
+    Game::Pause();
+    Game::Settings()->MuteAllSounds(true);
+}
+
+// However the advert ends, with a reward or without.
+void UIRespawn::EndAdvert() {
+    if (!m_isWatching) return;
+    m_isWatching = false;
+    Game::Unpause();
+    Game::Settings()->MuteAllSounds(false);
+    EnableCanvas(true);
+}
+
+void UIRespawn::Respawn() {
+    EndAdvert();
+    Game::Unpause();
+    Game::Level()->Reset(true);
+    Close();
+}

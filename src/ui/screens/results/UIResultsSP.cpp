@@ -1,0 +1,207 @@
+#include "ui/screens/results/UIResultsSP.h"
+
+#include "engine/base/TextForms.h"
+#include "engine/render/Sprite.h"
+#include "engine/ui/UIImage.h"
+#include "game/ghosts/Leaderboard.h"
+#include "game/progression/GameManagers.h"
+#include "game/progression/SetLibrary.h"
+#include "game/progression/StageInfo.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/GameSettings.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckController.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/ads/VorlaAds.h"
+#include "platform/core/VorlaCore.h"
+#include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/race/UIRaceScreen.h"
+
+COMPONENT(UIResultsSP)
+
+namespace {
+
+void SetText(const Ref<VorlaText>& text, const std::string& words) {
+    if (text) text->SetText(words);
+}
+
+void SetShown(const Component* component, bool isShown) {
+    if (component) component->GetObject().SetActive(isShown);
+}
+
+}  // namespace
+
+std::string PrestigeBadge(int prestigeLevel) {
+    return prestigeLevel == 1 ? "GT" : prestigeLevel == 2 ? "SX" : "";
+}
+
+void UIResultsSP::RefreshContent(const Value& payload) {
+    const Level* level = Game::Level();
+    if (level && level->StageInfo() && level->PlayerTruckController()) {
+        if (m_leaderboardTab1) m_leaderboardTab1->Toggle(true);
+        if (m_leaderboardTab2) m_leaderboardTab2->Toggle(false);
+        OnLeaderboardTabClicked(0);
+        ShowStage(*level->StageInfo());
+        ShowRun(*level, *level->PlayerTruckController());
+        ShowBest(*level->StageInfo(), *level->PlayerTruckController());
+    }
+    VorlaScreenBase::RefreshContent(payload);
+}
+
+void UIResultsSP::ShowStage(const StageInfo& stage) {
+    SetText(m_levelNameText, stage.LocalisedName());
+    const auto logo = [&]() -> std::shared_ptr<Sprite> {
+        switch (stage.m_environmentType) {
+            case EnvironmentType::Tropical:
+            case EnvironmentType::TropicalNight:
+            case EnvironmentType::TropicalSunset: return m_tropicalLogo;
+            case EnvironmentType::Snow:
+            case EnvironmentType::SnowNight:
+            case EnvironmentType::SnowSunset: return m_arcticLogo;
+            case EnvironmentType::Canyon:
+            case EnvironmentType::CanyonNight: return m_canyonLogo;
+        }
+        LogError("Undefined level type!", this);
+        return nullptr;
+    }();
+    if (m_levelLogo && logo) m_levelLogo->SetSprite(logo);
+    SetShown(m_logoSubtitle.Get(), stage.IsNight());
+    SetShown(m_logoSubtitleSunset.Get(), stage.IsSunset());
+}
+
+void UIResultsSP::ShowRun(const Level& level, const TruckController& truck) {
+    // Whole metres on both sides: who reaches the last one has reached the finish.
+    const int reached = static_cast<int>(truck.CourseDistance()), goal = static_cast<int>(level.GetLevelDistance());
+    const bool hasSucceeded = reached >= goal;
+    SetShown(m_successText.Get(), hasSucceeded);
+    SetShown(m_failText.Get(), !hasSucceeded);
+    if (hasSucceeded) {
+        SetText(m_scoreText, UIRaceScreen::TimeAsString(level.RaceTime()));
+        SetText(m_metresText, "");
+        SetText(m_maxDistanceText, "");
+        return;
+    }
+    ShowFailure(truck);
+    const std::string metres = Player::GetDistanceCharacterString();
+    SetText(m_scoreText, std::to_string(reached));
+    SetText(m_metresText, metres);
+    SetText(m_maxDistanceText, "/" + std::to_string(goal) + metres);
+}
+
+void UIResultsSP::ShowFailure(const TruckController& truck) {
+    const Truck* driven = Game::Player()->LoadedTruck();
+    const ValueList name{driven ? driven->LocalisedName() : std::string()};
+    switch (truck.CauseOfDeath()) {
+        case Player::CauseOfDeath::Mascot: SetText(m_failText, VorlaCore::LocaliseFormat("RESULT_LOST_MASCOT", name)); break;
+        case Player::CauseOfDeath::NoFuel: SetText(m_failText, VorlaCore::Localise("RESULT_OUT_OF_FUEL")); break;
+        case Player::CauseOfDeath::Fell: SetText(m_failText, VorlaCore::Localise("RESULT_FELL_OUT")); break;
+        case Player::CauseOfDeath::Exploded: SetText(m_failText, VorlaCore::LocaliseFormat("RESULT_EXPLODED", name)); break;
+        default: break;  // given up: the words stay
+    }
+    Save& save = *SaveManager::Current();
+    if (truck.CauseOfDeath() != Player::CauseOfDeath::Mascot || save.m_seenMascotWarning) return;
+    save.m_seenMascotWarning = true;
+    VorlaScreenManager::OpenPopup(PopupNames::TutorialMascotPopup);
+    AnalyticsCollector::Get()->Report("Flow.MascotTip");
+}
+
+void UIResultsSP::ShowBest(const StageInfo& stage, const TruckController& truck) {
+    // "1:23.45" stands as a large "1:23" and a small ".45".
+    const std::string best = stage.PbAsString();
+    const size_t cut = best.find('.');
+    SetText(m_pbText, best.substr(0, cut));
+    SetText(m_pbText2, cut == best.npos ? "" : best.substr(cut));
+
+    const VehicleType type = stage.BestVehicle() == VehicleType::None ? VehicleType::Micro : stage.BestVehicle();
+    const int prestige = stage.BestVehiclePrestigeLevel();
+    const Truck* bestTruck = Game::TruckLibrary()->GetTruckByType(type);
+    if (m_vehicleImage && bestTruck) m_vehicleImage->SetSprite(bestTruck->GetThumbnail(prestige));
+    if (m_newRecordObject) m_newRecordObject->SetActive(truck.HasSetNewRecord());
+    if (m_prestigeObject) m_prestigeObject->SetActive(prestige > 0);
+    SetText(m_prestigeText, PrestigeBadge(prestige));
+}
+
+void UIResultsSP::OnLeaderboardTabClicked(int index) {
+    const StageInfo* stage = Game::Player() ? Game::Player()->SelectedStage() : nullptr;
+    if (!stage || !m_leaderboardScrollRect) return;
+    const Leaderboard* leaderboard = index == 0 ? stage->Leaderboard() : stage->RosterLeaderboard();
+    m_leaderboardScrollRect->SetItemViewIndex(index);
+    m_leaderboardScrollRect->SetItemCount(leaderboard ? leaderboard->NumEntries() : 0);
+    m_leaderboardScrollRect->RefreshContent();
+}
+
+void UIResultsSP::OnInviteButton() { Player::InviteFriends("ResultsScreen"); }
+
+// --- Sounds of its appearing
+
+void UIResultsSP::OnShowLevelTitle() { PlaySound(SoundClipNames::ResultsLand); }
+void UIResultsSP::OnShowLevelStatus() { PlaySound(SoundClipNames::ResultsLand); }
+void UIResultsSP::OnShowLevelScore() {
+    const TruckController* truck = Game::Level() ? Game::Level()->PlayerTruckController() : nullptr;
+    PlaySound(truck && truck->HasSetNewRecord() ? SoundClipNames::NewRecord : SoundClipNames::ResultsLand);
+}
+void UIResultsSP::OnShowLevelPersonalBest() { PlaySound(SoundClipNames::ResultsLand); }
+void UIResultsSP::OnShowLevelLeaderboard() { PlaySound(SoundClipNames::ResultsWhoosh); }
+void UIResultsSP::OnShowExtraActions() { PlaySound(SoundClipNames::ResultsWhoosh); }
+
+// --- Coming and going
+
+void UIResultsSP::OnWillTransitionIn() {
+    VorlaScreenBase::OnWillTransitionIn();
+    if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
+    if (Game::Level() && Game::Level()->PlayerHasFinished()) PlaySound(SoundClipNames::ResultsFanfare);
+    PlayerOffers* offers = Game::Player() ? Game::Player()->Find<PlayerOffers>() : nullptr;
+    if (offers && !Game::ScreenManager()->IsAnyPopupOpen()) offers->TriggerAnyNewOffers();
+}
+
+void UIResultsSP::OnHasTransitionedOut() {
+    VorlaScreenBase::OnHasTransitionedOut();
+    StageInfo* stage = WasEverOpen() && Game::Level() ? Game::Level()->StageInfo() : nullptr;
+    if (!stage) return;
+    if (stage->Leaderboard()) stage->Leaderboard()->IssueAllRewards();
+    if (!stage->ShouldShowVehicleSignpost()) return;
+    OpenPopupWithPayload(PopupNames::VehicleSignPostPopup, Value(stage->RecommendedTruck()));
+    stage->ResetFailureCount();
+}
+
+void UIResultsSP::OnContinueButton() {
+    if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
+    VorlaAds::HideBanner();
+    AdsManager* ads = Game::AdsManager();
+    const bool isInterstitialDue = ads->ShouldShowInterstitial();
+    const bool hasOffer = ads->CanShowTimeRewardPopup() && !isInterstitialDue &&
+                          !Game::ScreenManager()->IsAnyPopupOpen() && ads->IsAdCached(AdsManager::ZoneType::RewardPopup);
+    if (hasOffer) {
+        VorlaScreenManager::OpenPopup(PopupNames::TimedOfferPopup);
+        return;
+    }
+    const bool isShowing = isInterstitialDue && ads->IsInterstitialReadyToPlay() &&
+                           ads->ShowAdIfRequired(AdsManager::ZoneType::AfterRace, true);
+    if (!isShowing) return GoOn();
+    m_onClosed = VorlaAds::Get()->AdClosed.Add(this, [this] { OnAdClosed(); });
+    m_onError = VorlaAds::Get()->ErrorOccured.Add(
+        this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { LeaveAdvert(); });
+    Game::Settings()->MuteAllSounds(true);
+}
+
+void UIResultsSP::OnAdClosed() {
+    AnalyticsCollector::Get()->Report("Adverts.InterstitialShown");
+    LeaveAdvert();
+}
+
+void UIResultsSP::LeaveAdvert() {
+    VorlaAds::Get()->AdClosed.Remove(m_onClosed);
+    VorlaAds::Get()->ErrorOccured.Remove(m_onError);
+    Game::Settings()->MuteAllSounds(false);
+    GoOn();
+}
+
+void UIResultsSP::GoOn() {
+    const bool isStageWaiting = Game::SetLibrary()->GetPendingStageUnlock() != nullptr;
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen,
+                                     isStageWaiting ? ScreenNames::LevelSelect : ScreenNames::VehicleSelect);
+}
