@@ -479,15 +479,16 @@ void VorlaScreenManager::ProcessLoadingQueues() {
 
 void VorlaScreenManager::TemplateLoaded(const ScreenResourceRequest& request) {
     ScreenResource& resource = *m_byIndex[static_cast<size_t>(request.m_resourceIndex)];
+    const EnumValue name = ResourceIndexToEnum(request.m_resourceIndex);
+    const bool isScreen = name.type == &EnumTypeOf(ScreenNames{});
     const bool isMissing = !resource.m_isBuilt && FindAssetFile(request.m_path, ".xml").empty();
     if (isMissing && resource.m_standIn.empty()) {
         LogInfo(resource.m_id + " isn't built yet and counts as closed");
         resource.m_loadRequested = false;
+        if (isScreen && request.m_openOnLoad) StayOnScreen();
         return;
     }
     const Object* asset = FindTemplate(isMissing ? resource.m_standIn : request.m_path);
-    const EnumValue name = ResourceIndexToEnum(request.m_resourceIndex);
-    const bool isScreen = name.type == &EnumTypeOf(ScreenNames{});
 
     if (!asset || !asset->Find<VorlaScreenBase>()) {
         LogError("There is no " + resource.m_id + ": '" + request.m_path +

@@ -27,7 +27,12 @@ namespace {
 
 void Route(EnumValue event, const Value& parameter = {}) { EventRouter::Global().RouteEvent(event, parameter); }
 
-OnBoardingStep& Onboarding() { return SaveManager::Current()->m_onboardingStep; }
+// Without a save, as in a preview, nobody needs to learn anything.
+OnBoardingStep Onboarding() {
+    const Save* save = SaveManager::Current();
+    return save ? save->m_onboardingStep : OnBoardingStep::Complete;
+}
+void SetOnboarding(OnBoardingStep step) { SaveManager::Current()->m_onboardingStep = step; }
 
 AmbientClipNames AmbienceOf(EnvironmentType environment) {
     switch (environment) {
@@ -72,7 +77,7 @@ void UIRaceScreen::RefreshContent(const Value& payload) {
     const Player* player = Game::Player();
     if (Onboarding() == OnBoardingStep::Level1 && Game::Exists()) {
         Game::Get()->LoadStage(Game::SetLibrary()->Stages().front().Get(), true, false);
-        Onboarding() = Player::IsInCombinedPedalTutorialCohort() ? OnBoardingStep::Upgrade : OnBoardingStep::Pedals1;
+        SetOnboarding(Player::IsInCombinedPedalTutorialCohort() ? OnBoardingStep::Upgrade : OnBoardingStep::Pedals1);
     }
     const bool isIntro = Onboarding() == OnBoardingStep::Intro;
     if (m_ghostLabel) SetShown(&m_ghostLabel->GetObject(), isIntro);
@@ -101,11 +106,11 @@ void UIRaceScreen::OnWillTransitionIn() {
     }
     if (Onboarding() == OnBoardingStep::Pedals1) {
         VorlaScreenManager::OpenPopup(PopupNames::TutorialGasPopup);
-        Onboarding() = OnBoardingStep::Pedals2;
+        SetOnboarding(OnBoardingStep::Pedals2);
         AnalyticsCollector::Get()->Report("Flow.GasTip");
     } else if (Onboarding() == OnBoardingStep::Pedals2) {
         VorlaScreenManager::OpenPopup(PopupNames::TutorialBrakePopup);
-        Onboarding() = OnBoardingStep::Pedals3Pending;
+        SetOnboarding(OnBoardingStep::Pedals3Pending);
         AnalyticsCollector::Get()->Report("Flow.BrakeTip");
     }
     const Level* level = Game::Level();

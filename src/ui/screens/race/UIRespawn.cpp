@@ -60,7 +60,8 @@ void UIRespawn::OnWillTransitionIn() {
             this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { EndAdvert(); });
     }
     PlaySound(SoundClipNames::PopupOpening1);
-    if (m_adRespawnButton) m_adRespawnButton->GetObject().SetActive(Game::AdsManager()->IsRewardedAdReadyToPlay());
+    const AdsManager* adverts = Game::AdsManager();
+    if (m_adRespawnButton) m_adRespawnButton->GetObject().SetActive(adverts && adverts->IsRewardedAdReadyToPlay());
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
 }
 

@@ -9,6 +9,7 @@ COMPONENT(UINextRace)
 
 void UINextRace::OnHasTransitionedIn() {
     VorlaScreenBase::OnHasTransitionedIn();
+    if (!Game::SetLibrary()) return;
     StageInfo* earned = Game::SetLibrary()->GetPendingStageUnlock();
     if (earned) earned->SetIsUnlocked(true);
     StageInfo* next = earned ? earned : Game::SelectedStage();

@@ -155,7 +155,7 @@ void UIResultsSP::OnWillTransitionIn() {
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
     if (Game::Level() && Game::Level()->PlayerHasFinished()) PlaySound(SoundClipNames::ResultsFanfare);
     PlayerOffers* offers = Game::Player() ? Game::Player()->Find<PlayerOffers>() : nullptr;
-    if (offers && !Game::ScreenManager()->IsAnyPopupOpen()) offers->TriggerAnyNewOffers();
+    if (offers && Game::ScreenManager() && !Game::ScreenManager()->IsAnyPopupOpen()) offers->TriggerAnyNewOffers();
 }
 
 void UIResultsSP::OnHasTransitionedOut() {
