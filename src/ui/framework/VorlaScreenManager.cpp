@@ -398,7 +398,6 @@ void VorlaScreenManager::Init(std::vector<ScreenResource>& resources) {
             LogError("Unable to prewarm screen: " + resource.m_id + " because the enum is undefined!", this);
             continue;
         }
-        resource.m_resourceIndex = index;
         m_byIndex[static_cast<size_t>(index)] = &resource;
         if (resource.m_prewarm) Request(index, {});
     }

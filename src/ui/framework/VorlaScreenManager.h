@@ -32,7 +32,6 @@ public:
 
 private:
     friend class VorlaScreenManager;
-    int m_resourceIndex = -1;
     Ref<VorlaScreenBase> m_instance;
     bool m_loadRequested = false;
 };
@@ -146,5 +145,4 @@ private:
     bool m_collisionSwitch = true;
     std::vector<ScreenResource*> m_byIndex;  // the three tables in one row; null where an entry is missing
     std::vector<ScreenResourceRequest> m_awaitingLoadQueue, m_loadingQueue;
-    RoutineId m_preload = 0;
 };
