@@ -79,20 +79,30 @@ private:
         bool gas = true, brake = false;
         if (!m_holdsGas && !Truck().AreWheelsGrounded()) {
             const Body& shell = *Truck().RigidBodyNear();
-            const Curve& ground = GetLevel().HillCurveCombined();
             Vec2 at = shell.Position(), velocity = shell.Velocity();
             float time = 0;
-            for (; time < 3 && at.y > ground.At(at.x) + 0.6f; time += 0.04f) {
+            for (; time < 3 && at.y > GroundAt(at.x) + 0.6f; time += 0.04f) {
                 at += 0.04f * velocity;
                 velocity.y -= 0.04f * 9.81f;
             }
-            const float slope = std::atan2(ground.At(at.x + 1) - ground.At(at.x - 1), 2.0f) * 57.3f;
+            const float slope = std::atan2(GroundAt(at.x + 1) - GroundAt(at.x - 1), 2.0f) * 57.3f;
             const float off = std::remainder(shell.Angle() + shell.AngularVelocity() * std::min(time, 0.5f) - slope, 360.0f);
             gas = off < -8;
             brake = off > 8;
         }
         Truck().SetRightInput(gas);
         Truck().SetLeftInput(brake);
+    }
+
+    // Ravines count as bridged: nobody aims for their floor.
+    float GroundAt(float x) {
+        for (const LevelSection& section : GetLevel().m_levelSections) {
+            const Vec3 from = section.m_startPos, to = section.m_endPos;
+            if (section.m_type == LevelSection::LevelSectionType::Ravine && x > from.x && x < to.x) {
+                return from.y + (to.y - from.y) * (x - from.x) / (to.x - from.x);
+            }
+        }
+        return GetLevel().HillCurveCombined().At(x);
     }
 
     TestPhone m_phone;

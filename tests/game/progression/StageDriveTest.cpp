@@ -11,13 +11,19 @@ class StageDrive : public testing::TestWithParam<DriveCase> {};
 TEST_P(StageDrive, Finishes) {
     TestRace race(GetParam().stage, GetParam().truck);
     const bool hasFinished = race.Drive(90);
-    if (std::getenv("TIMES")) std::printf("%s %s\n", GetParam().stage, race.HowItEnded().c_str());
     EXPECT_TRUE(hasFinished) << race.HowItEnded();
 }
 
+// The trucks that a player has by then.
 INSTANTIATE_TEST_SUITE_P(
-    Trucks, StageDrive,
-    testing::Values(DriveCase{"Tropical01", "Micro"}, DriveCase{"Tropical01", "Buggy"}, DriveCase{"Tropical01", "Monster"}),
+    Stages, StageDrive,
+    testing::Values(DriveCase{"Tropical01", "Micro"}, DriveCase{"Tropical01", "Buggy"},      //
+                    DriveCase{"Tropical02", "Micro"}, DriveCase{"Tropical02", "Monster"},    //
+                    DriveCase{"Tropical03", "Micro"}, DriveCase{"Tropical03", "Buggy"},      //
+                    DriveCase{"Tropical04", "Micro"}, DriveCase{"Tropical04", "Buggy"},      //
+                    DriveCase{"Tropical05", "Buggy"}, DriveCase{"Tropical05", "Tank"},       //
+                    DriveCase{"Tropical06", "Buggy"}, DriveCase{"Tropical06", "Monster"},    //
+                    DriveCase{"Tropical07", "Buggy"}, DriveCase{"Tropical07", "Monster"}),
     [](const auto& row) { return std::string(row.param.stage) + row.param.truck; });
 
 TEST(RunRecord, KeepsTheBest) {
