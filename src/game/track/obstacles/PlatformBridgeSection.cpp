@@ -15,7 +15,7 @@ void PlatformBridgeSection::SetLength(float length) {
         m_middle->SetLocalScale({length - 2 * m_offset, 1, 1});
     }
     // On the object itself, and below it for the ghost's lane.
-    for (EdgeCollider* line : GetObject().FindAllInChildren<EdgeCollider>()) {
+    for (EdgeCollider* line : GetObject().FindAllInChildren<EdgeCollider>(Inactive::Include)) {
         line->SetPoints({{0, -k_wallDepth}, {0, 0}, {length, 0}, {length, -k_wallDepth}});
     }
 }
