@@ -18,7 +18,9 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/UISystem.h"
+#include "tools/automation/GameFacts.h"
 #include "tools/automation/Server.h"
+#include "tools/automation/VorlaAppium.h"
 
 namespace {
 
@@ -90,6 +92,8 @@ void OpenWindow(const Options& options) {
 RXW::Server* StartAutomation(World& world) {
     Object& object = Object::Create("Automation");
     world.KeepAcrossScenes(object);
+    object.Add<GameFacts>();
+    VorlaAppium::Create();
     RXW::Server& server = object.Add<RXW::Server>();
     if (!server.Start()) return nullptr;
     std::printf("automation http://127.0.0.1:%d token %s\n", server.Port(), server.Token().c_str());

@@ -4,14 +4,24 @@
 
 #include "engine/base/Codes.h"
 #include "engine/input/Input.h"
-#include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Texture.h"
+#include "engine/render/Window.h"
 #include "engine/scene/World.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIText.h"
+#include "game/progression/SetLibrary.h"
+#include "game/progression/StageInfo.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckLibrary.h"
 #include "tools/automation/Element.h"
 #include "tools/automation/Job.h"
 #include "tools/automation/Server.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 namespace RXW {
 
@@ -343,10 +353,54 @@ private:
     std::optional<int64_t> m_until;
 };
 
+// Any stage with any truck, open or not; answers on the start line.
+struct StartStageRequest : JobRequest {
+    using JobRequest::JobRequest;
+    bool Process(Value&) override {
+        if (!m_isLoading) return Load();
+        const Level* level = Game::Level();
+        const VorlaScreenBase* screen = Game::ScreenManager()->CurrentScreen();
+        if (!*m_isLoaded || !level || !level->IsInRace()) {
+            const bool isThere = screen && screen->ScreenName() == ScreenNames::RaceScreen && screen->IsOpen();
+            if (*m_isLoaded && !isThere) Route(ScreenNames::RaceScreen);
+            return false;
+        }
+        return true;
+    }
+
+private:
+    static void Route(ScreenNames screen) { EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, screen); }
+
+    bool Load() {
+        if (!Game::SetLibrary() || !Game::Player() || !Game::ScreenManager()) throw std::runtime_error("The game is still starting");
+        const std::string truck = Text("truck");
+        StageInfo* stage = Game::SetLibrary()->FindStageByName(Text("stage"));
+        if (!stage || stage->m_name != Text("stage")) throw std::runtime_error("There is no stage '" + Text("stage") + "'");
+        if (!truck.empty()) {
+            const Truck* found = Game::TruckLibrary()->GetTruck(truck);
+            if (!found || found->Name() != truck) throw std::runtime_error("There is no truck '" + truck + "'");
+            Game::Player()->LoadTruck(truck, false);
+        }
+        m_isLoading = true;
+        m_isLoaded = std::make_shared<bool>(false);
+        const auto id = std::make_shared<int>(0);
+        *id = Game::OnLevelLoaded().Add([isLoaded = m_isLoaded, id](bool) {
+            *isLoaded = true;
+            if (Game::Level()) Game::Level()->SetupRace();
+            Game::OnLevelLoaded().Remove(*id);
+        });
+        Game::Get()->LoadStage(stage, false, true);
+        return false;
+    }
+
+    bool m_isLoading = false;
+    std::shared_ptr<bool> m_isLoaded;
+};
+
 struct TakePictureRequest : JobRequest {
     using JobRequest::JobRequest;
     bool Process(Value& answer) override {
-        const auto screen = Gfx::Screen();
+        const auto screen = Window::IsOpen() ? World::Current().Service<Graphics>().Capture() : nullptr;
         if (!screen) throw std::runtime_error("Nothing is drawn in this run");
         const std::vector<std::byte> png = screen->ToPng();
         answer = ToBase64({reinterpret_cast<const char*>(png.data()), png.size()});
@@ -375,6 +429,7 @@ std::unique_ptr<JobRequest> MakeRequest(const std::string& command, Value data) 
         {"PageSource", &Make<PageSourceRequest>},
         {"RunFrames", &Make<RunFramesRequest>},
         {"SetElementText", &Make<SetElementTextRequest>},
+        {"StartStage", &Make<StartStageRequest>},
         {"TakePicture", &Make<TakePictureRequest>},
         {"TouchDownElement", &Make<TouchDownElementRequest>},
         {"TouchLongClickElement", &Make<TouchLongClickElementRequest>},

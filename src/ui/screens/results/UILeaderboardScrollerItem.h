@@ -15,6 +15,7 @@ std::string PrestigeBadge(int prestigeLevel);  // "GT", "SX"
 // player's own trucks.
 class UILeaderboardScrollerItem : public VorlaScrollerItem {
 public:
+    UILeaderboardScrollerItem() { m_itemTextFormat = "{0}"; }  // the rank alone
     void OnIndexChanged(int index) override;
     void OnRewardButtonClicked();
 

@@ -1,0 +1,60 @@
+#include "tools/automation/GameFacts.h"
+
+#include "game/progression/StageInfo.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckController.h"
+#include "platform/store/Currency.h"
+#include "ui/framework/GestureController.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+COMPONENT(GameFacts)
+
+namespace {
+
+const TruckController* Driven() { return Game::Level() ? Game::Level()->PlayerTruckController() : nullptr; }
+const ::Truck* Loaded() { return Game::Player() ? Game::Player()->LoadedTruck() : nullptr; }
+
+}  // namespace
+
+std::string GameFacts::Screen() const {
+    const VorlaScreenManager* screens = Game::ScreenManager();
+    const VorlaScreenBase* screen = screens ? screens->CurrentScreen() : nullptr;
+    return screen ? EnumName(screen->ScreenName()) : std::string();
+}
+
+std::string GameFacts::Popup() const {
+    const VorlaScreenManager* screens = Game::ScreenManager();
+    if (!screens) return {};
+    for (const auto& [name, number] : EnumTypeOf(PopupNames{}).Members()) {
+        const VorlaScreenBase* popup = number ? screens->FindScreen(static_cast<PopupNames>(number)) : nullptr;
+        if (popup && popup->IsOpen()) return name;
+    }
+    return {};
+}
+
+bool GameFacts::AcceptsPresses() const { return !GestureController::WaitingForScreens(); }
+
+std::string GameFacts::OnboardingStep() const {
+    const Save* save = SaveManager::Current();
+    return save ? EnumName(save->m_onboardingStep) : std::string();
+}
+
+std::string GameFacts::Stage() const {
+    const Level* level = Game::Level();
+    return level && level->StageInfo() ? level->StageInfo()->m_name : std::string();
+}
+std::string GameFacts::Truck() const { return Loaded() ? Loaded()->Name() : std::string(); }
+double GameFacts::StageDistance() const { return Game::Level() ? static_cast<double>(Game::Level()->GetLevelDistance()) : 0; }
+double GameFacts::RaceTime() const { return Game::Level() ? static_cast<double>(Game::Level()->RaceTime()) : 0; }
+double GameFacts::Distance() const { return Driven() ? static_cast<double>(Driven()->CourseDistance()) : 0; }
+double GameFacts::Fuel() const { return Driven() ? static_cast<double>(Driven()->FuelLevel()) : 0; }
+bool GameFacts::HasStarted() const { return Game::Level() && Game::Level()->HasRaceStarted(); }
+bool GameFacts::HasFinished() const { return Game::Level() && Game::Level()->PlayerHasFinished(); }
+bool GameFacts::IsDead() const { return Driven() && Driven()->IsDead(); }
+std::string GameFacts::CauseOfDeath() const { return Driven() ? EnumName(Driven()->CauseOfDeath()) : std::string(); }
+int GameFacts::Coins() const { return Game::Currency() && Loaded() ? Game::Currency()->GetBalance(Loaded()->CurrencyName()) : 0; }
+int GameFacts::Gems() const { return Game::Currency() ? Game::Currency()->GetBalance(Currency::k_premium) : 0; }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/Component.h"
+
+// What a client wants to know of the game while it plays. Read by name:
+// ElementReflection {"elementId": …, "type": "property", "name": "Distance"}.
+class GameFacts : public Component {
+public:
+    std::string Screen() const;  // "RaceScreen"
+    std::string Popup() const;   // the open one, else empty
+    bool AcceptsPresses() const;  // false while screens load or input is off
+    std::string OnboardingStep() const;
+
+    std::string Stage() const, Truck() const;  // by name
+    double StageDistance() const;              // m to the finish
+    double RaceTime() const;                   // s
+    double Distance() const;                   // m, the furthest of this run
+    double Fuel() const;                       // 1 is full
+    bool HasStarted() const, HasFinished() const, IsDead() const;
+    std::string CauseOfDeath() const;
+    int Coins() const, Gems() const;  // coins are those of the truck
+
+    FIELDS_AFTER(Component)
+    PROPERTIES(Screen, Popup, AcceptsPresses, OnboardingStep, Stage, Truck, StageDistance, RaceTime, Distance, Fuel,
+               HasStarted, HasFinished, IsDead, CauseOfDeath, Coins, Gems)
+};
