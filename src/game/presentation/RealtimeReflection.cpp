@@ -3,6 +3,8 @@
 #include <glm/geometric.hpp>
 #include <glm/gtc/matrix_access.hpp>
 #include <glm/matrix.hpp>
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "engine/render/Camera.h"
@@ -20,10 +22,18 @@ class Mirrors {
 public:
     explicit Mirrors(World& world) {
         world.Service<Graphics>().OnPreRender([this](Camera& camera) {
-            if (!m_enabled.empty()) m_enabled.front()->RenderRealtimeReflection(camera);
+            if (!m_enabled.empty()) Nearest(camera).RenderRealtimeReflection(camera);
         });
     }
     std::vector<RealtimeReflection*> m_enabled;
+
+private:
+    RealtimeReflection& Nearest(const Camera& camera) const {
+        const float eye = camera.GetObject().Position().x;
+        return **std::ranges::min_element(m_enabled, {}, [eye](const RealtimeReflection* water) {
+            return std::abs(water->GetObject().Position().x - eye);
+        });
+    }
 };
 
 }  // namespace

@@ -10,7 +10,7 @@
 class Camera;
 
 // Mirrors the scene in the plane of its object, for water. Where several are
-// enabled, the first one's plane counts.
+// enabled, the plane nearest to the camera counts.
 class RealtimeReflection : public Component {
 public:
     LayerSet m_reflectionMask;  // what is mirrored

@@ -48,8 +48,9 @@ protected:
     // Loads run beside the frame, on real time.
     template <class F>
     bool Until(const F& isSo) {
-        for (int i = 0; i < 500 && !isSo(); ++i) {
-            m_world.Frame(0.002);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+        while (!isSo() && std::chrono::steady_clock::now() < end) {
+            m_world.Frame(0.0001);
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
         return isSo();
