@@ -47,6 +47,12 @@ bool IsInChallenge() { return Game::MultiplayerManager() && Game::MultiplayerMan
 
 void Place(TruckController& truck, bool isReplay, Vec2 position) { truck.ResetPosition(isReplay, position, 0, {0, 0}, 0); }
 
+void Freeze(const TruckController& truck, bool isFrozen) {
+    for (Body* shell : {truck.RigidBodyNear(), truck.RigidBodyFar()}) {
+        if (shell) shell->SetKinematic(isFrozen);
+    }
+}
+
 }  // namespace
 
 TouchLook* Level::FollowCamera() { return Game::GameCamera() ? Game::GameCamera()->GetTouchLook() : nullptr; }
@@ -166,9 +172,7 @@ void Level::StartRace() {
         recorder.SetEnabled(false);
         const bool isReplay = recorder.Replay();
         if (m_truckController) {
-            for (Body* shell : {m_truckController->RigidBodyNear(), m_truckController->RigidBodyFar()}) {
-                if (shell) shell->SetKinematic(isReplay);
-            }
+            Freeze(*m_truckController, isReplay);
             if (TouchLook* camera = FollowCamera()) {
                 camera->m_trackingMode = isReplay ? TouchLook::TrackingMode::TrackLeader : TouchLook::TrackingMode::TrackPlayer;
             }
@@ -292,6 +296,7 @@ void Level::PlacePlayer(bool isRespawn) {
     }
     if (!m_truckController) return;
     Place(*m_truckController, false, at + Vec2(0, m_truckController->m_spawnHeight));
+    if (HasRaceStarted() && !m_isWaitingForRespawnStart) Freeze(*m_truckController, false);  // the race goes on
     m_playerPosition = at.x;
 }
 
@@ -312,9 +317,7 @@ void Level::MovePlayer(int moveDelta) {
     const int last = static_cast<int>(m_levelSections.size()) - 1;
     const LevelSection& section = *FindSection(std::clamp(GetCurrentSection(m_playerPosition) + moveDelta, 0, last));
     Place(*m_truckController, false, Vec2(section.m_startPos) + Vec2(3, 2));
-    for (Body* shell : {m_truckController->RigidBodyNear(), m_truckController->RigidBodyFar()}) {
-        if (shell) shell->SetKinematic(false);
-    }
+    Freeze(*m_truckController, false);
     m_playerWasDebugMoved = true;
 }
 
