@@ -1,27 +1,94 @@
+// Races in the whole game, from the first press of a pedal on.
+
+#include <gmock/gmock.h>
+
+#include <map>
+
 #include "game/track/TestRace.h"
+#include "ui/framework/ScreenNames.h"
 
-class Stages2 : public testing::TestWithParam<const char*> {};
+class EveryStage : public testing::TestWithParam<const char*> {};
 
-static const double k_longest = std::getenv("LONGEST") ? atof(std::getenv("LONGEST")) : 400;
-TEST_P(Stages2, AreFinishedByTwoTrucks) {
+TEST_P(EveryStage, IsFinishedByTwoTrucks) {
     TestRace race;
     for (const char* truck : {"Micro", "Buggy"}) {
         race.Load(GetParam(), truck);
-        int deaths = 0;
-        double seconds = 0;
-        for (; seconds < k_longest && !race.Level().PlayerHasFinished(); seconds += World::k_step) {
-            race.Drive();
-            if (race.Level().PlayerIsDead()) {
-                printf("%s %s died at %.0f after %.0f s: %s on %s\n", GetParam(), truck, race.X(), seconds, EnumName(race.Truck().CauseOfDeath()).c_str(),
-                   EnumName(race.Level().FindSection(race.Level().GetCurrentSection(race.X()))->m_type).c_str());
-                ++deaths;
-                race.Level().Reset(race.Level().CanRespawn());
-            }
-        }
-        printf("%s %s: %s at %.0f of %.0f m, %.1f s, %d deaths\n", GetParam(), truck, race.Level().PlayerHasFinished() ? "finished" : "NOT finished",
-               race.X(), race.Level().GetLevelDistance(), race.Level().RaceTime(), deaths);
-        EXPECT_TRUE(race.Level().PlayerHasFinished());
+        for (double seconds = 0; seconds < 400 && !race.Level().PlayerHasFinished(); seconds += World::k_step) race.Drive();
+        EXPECT_TRUE(race.Level().PlayerHasFinished()) << truck << " is at " << race.X() << " m after " << race.Deaths() << " deaths";
+        EXPECT_LE(race.Deaths(), 4) << truck;
     }
 }
-INSTANTIATE_TEST_SUITE_P(Track, Stages2, testing::Values("Tropical01", "Tropical02", "Tropical03", "Tropical04", "Tropical05", "Tropical06", "Tropical07", "Playground"),
+
+INSTANTIATE_TEST_SUITE_P(Stages, EveryStage,
+                         testing::Values("Tropical01", "Tropical02", "Tropical03", "Tropical04", "Tropical05", "Tropical06",
+                                         "Tropical07", "Playground"),
                          [](const auto& row) { return row.param; });
+
+// Metres that it rolls on in two seconds without a pedal. Only wheels reach into
+// the ground, a tenth of the truck: drags of 0.6 are for the eye, 6 is felt.
+TEST(Race, SoftGroundSlowsTheTruck) {
+    TestRace race;
+    std::map<std::string, float> metres;
+    for (const char* surface : {"Tarmac", "Sand", "Ice", "Snow", "Mud"}) {
+        race.LoadText(std::string(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "surfaceType": ")") + surface +
+                          R"(", "mudDrag": 6, "snowDrag": 8 }, { "type": "FinishLine" } ] })", "Micro");
+        while (race.X() < 80) race.Step(true, false);
+        for (int i = 0; i < 100; ++i) race.Step(false, false);
+        metres[surface] = race.X() - 80;
+    }
+    EXPECT_NEAR(metres["Tarmac"], metres["Ice"], 1);
+    EXPECT_LT(metres["Snow"], 0.8f * metres["Tarmac"]);
+    EXPECT_LT(metres["Mud"], 0.8f * metres["Tarmac"]);
+}
+
+namespace {
+
+// A short way with a checkpoint, loaded in place of the first stage.
+constexpr const char* k_short = R"({ "sections": [
+    { "hill": [[0,0,0],[60,0,0]], "coins": [[20,1.2,1,3]], "fuel": [[40,1]] }, { "type": "Checkpoint" },
+    { "hill": [[0,0,0],[50,0,0]] }, { "type": "FinishLine" } ] })";
+
+}  // namespace
+
+TEST(Race, RunsFromTheFirstPressToTheResults) {
+    TestRace race;
+    std::vector<std::string> heard;
+    const auto hear = [&](const EnumValue& event, const Value& parameter) {
+        heard.push_back(event.type->TextOf(event.number) + " " + parameter.AsText());
+    };
+    const RouterSubscription onGame(EventRouter::Global(), hear, {GameEventCode::Checkpoint_Reached, GameEventCode::Level_Finished});
+    const RouterSubscription onScreen(EventRouter::Global(), hear, {VorlaUIEventCode::GoToScreen});
+    race.LoadText(k_short, "Micro");
+    Level& level = race.Level();
+    EXPECT_FALSE(level.HasRaceStarted());
+    EXPECT_EQ(level.RaceTime(), 0);
+    EXPECT_FLOAT_EQ(level.GetLevelDistance(), 120);
+    for (int i = 0; i < 50; ++i) race.Step(false, false);
+    EXPECT_NEAR(race.X(), -5, 0.1) << "it waits for the player";
+
+    while (race.X() < 65) race.Step(true, false);
+    EXPECT_THAT(heard, testing::Contains("Checkpoint_Reached "));
+    EXPECT_TRUE(level.CanRespawn());
+    EXPECT_GT(level.NormalCurrencyCollected(), 0);
+
+    // Back to the checkpoint: the clock stands until the next press, and coins are there again.
+    const float time = level.RaceTime();
+    level.Reset(true);
+    for (int i = 0; i < 50; ++i) race.Step(false, false);
+    EXPECT_NEAR(race.X(), 65, 0.3);
+    EXPECT_EQ(level.RaceTime(), time);
+    EXPECT_EQ(level.NumRespawns(), 1);
+
+    heard.clear();
+    for (int i = 0; i < 500 && !level.PlayerHasFinished(); ++i) race.Step(true, false);
+    const float finish = level.RaceTime();
+    for (int i = 0; i < 75; ++i) race.Step(false, true);  // rolls back over the line
+    EXPECT_EQ(level.RaceTime(), finish);
+    EXPECT_THAT(heard, testing::ElementsAre("Level_Finished ", "GoToScreen ResultsSP2"));
+
+    level.Reset(false);
+    EXPECT_FALSE(level.HasRaceStarted());
+    EXPECT_FALSE(level.CanRespawn());
+    EXPECT_EQ(level.NormalCurrencyCollected(), 0);
+    EXPECT_NEAR(race.X(), -5, 0.1);
+}
