@@ -1,56 +1,17 @@
 // Stunts of the player's truck, and the bar that they fill.
 #include <gmock/gmock.h>
 
-#include "engine/base/Clock.h"
+#include "PlayersTruck.h"
 #include "engine/base/Codes.h"
-#include "engine/physics/Body.h"
-#include "engine/physics/Collider.h"
-#include "engine/render/Material.h"
-#include "engine/render/Sprite.h"
-#include "engine/scene/Layers.h"
-#include "foundation/EventSubscriptions.h"
-#include "game/shell/Game.h"
-#include "game/shell/Player.h"
-#include "game/shell/Save.h"
-#include "game/track/stunts/StuntTracker.h"
-#include "game/vehicle/Truck.h"
-#include "game/vehicle/TruckController.h"
-#include "game/vehicle/TruckLibrary.h"
-#include "platform/TestPhone.h"
-#include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/ScreenNames.h"
 
 using testing::ElementsAre;
 
 namespace {
 
-class Stunts : public testing::Test {
+class Stunts : public PlayersTruckScene {
 protected:
-    Stunts() {
-        VorlaPlayerPrefs::Get();
-        VorlaSaveManager::Create<SaveManager>();
-        SaveManager::ResetLocal("save", false);
-        Object& game = Object::Create("Game");
-        game.AddDisabled<Game>();
-        game.Add<TruckLibrary>().Init();
-        m_tracker = &game.Add<StuntTracker>();
-        m_player = &game.AddDisabled<Player>();
-        m_heard = Subscribe(EventRouter::Global(), [this](const EnumValue& event, const Value& parameter) {
-            if (event != UIEventCode::TopBar_EnableStuntButton) m_events.push_back(parameter.IsText() ? parameter.AsText() : event.type->TextOf(event.number));
-        }, EnumTypeOf(UIEventCode{}));
-
-        Object& ground = Object::Create("Ground");
-        ground.SetLayer(LayerNumber("Hill Player"));
-        ground.Add<EdgeCollider>([](EdgeCollider& line) { line.SetPoints({{-50, 0}, {500, 0}}); });
-        m_player->LoadTruck("Micro", true);
-        m_tracker->SetTruckController(&Truck());
-        Truck().ResetPosition(false, {10, 1.1f}, 0, {0, 0}, 0);
-        Wait(1);
-    }
-    TruckController& Truck() { return *m_player->LoadedTruck()->TruckController(); }
-    void Wait(double seconds) {
-        for (double time = 0; time < seconds; time += World::k_step) m_world.Frame(World::k_step);
-    }
+    Stunts() { Hear(EnumTypeOf(UIEventCode{})); }
     // Held in the air, turning as fast as told; no solver in between.
     void Fly(double seconds, float degrees) {
         const double steps = seconds / World::k_step;
@@ -60,17 +21,9 @@ protected:
         }
     }
     void Land() {
-        Truck().ResetPosition(false, {10, 1.1f}, 0, {0, 0}, 0);
+        PutTruckAt(10);
         Wait(0.5);
     }
-
-    TestPhone m_phone;
-    TestClock m_clock;
-    World m_world;
-    Player* m_player;
-    StuntTracker* m_tracker;
-    RouterSubscription m_heard;
-    std::vector<std::string> m_events;
 };
 
 TEST_F(Stunts, ALongJumpCountsFromItsStart) {

@@ -36,6 +36,9 @@ public:
 
     void ResetCrumbleBridge();  // whole again, here and now
     void UpdateTruckName(const std::string& truckName);
+    // Switched by the level while trucks are far.
+    void EnableRendering(bool enable);
+    void EnablePhysics(bool enable, bool zeroVelocities);
     bool IsPrimed() const { return m_primed; }
     bool HasCrumbled() const { return m_crumbled; }
     bool IsDisabled() const { return m_disabled; }
@@ -45,8 +48,6 @@ public:
     void OnContact(const Contact& contact) override;
 
 private:
-    void EnableRendering(bool enable);
-    void EnablePhysics(bool enable, bool zeroVelocities);
     void Jiggle();
     void Crumble();
     void SwitchOff();

@@ -83,6 +83,7 @@ public:
     float BoostForce() const;  // for the player's truck
 
     void ApplyLatestABTestData();
+    void RenderDebug();
 
     void OnWake() override;
     void OnStart() override;

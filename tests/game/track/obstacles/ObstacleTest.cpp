@@ -3,16 +3,24 @@
 
 #include "ObstacleScene.h"
 
+#include <algorithm>
+
+#include "engine/physics/Collider.h"
 #include "engine/render/Material.h"
+#include "engine/render/ParticleSystem.h"
 #include "engine/render/Sprite.h"
+#include "foundation/EventCodes.h"
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "game/track/obstacles/BoosterSection.h"
 #include "game/track/obstacles/CatapultSection.h"
 #include "game/track/obstacles/DoorDropSection.h"
+#include "game/track/obstacles/DrawBridgeSection.h"
+#include "game/track/obstacles/EnableOnTrigger.h"
 #include "game/track/obstacles/FinishLineSection.h"
 #include "game/track/obstacles/LoopSection.h"
 #include "game/track/obstacles/SpringMineController.h"
+#include "game/track/obstacles/WaterPoolSection.h"
 
 namespace {
 
@@ -218,5 +226,66 @@ TEST(WreckingBall, IsLetGoWhenItsOwnTruckComesNear) {
         EXPECT_GT(std::abs(scene.X() - 11), 2) << run << ": it hits who stands below";
         EXPECT_NEAR(scene.Part("BallOpponent").Find<Body>()->Angle(), 85, 1) << run;
         scene.Reset();
+    }
+}
+
+TEST(Drawbridge, ShutsForWhoWaitsInFrontOfIt) {
+    ObstacleScene scene("TropicalDrawbridge", 10.5f);
+    DrawBridgeSection& bridge = *scene.Part("BridgePlayer").Find<DrawBridgeSection>();
+    bridge.m_startOpen = bridge.m_waitForTrigger = true;
+    bridge.m_openTime = bridge.m_closingTime = bridge.m_closedTime = bridge.m_openingTime = 3;
+    for (const char* run : {"first", "second"}) {
+        scene.Reset(-25);
+        scene.Wait(3);
+        const Body& deck = *scene.Part("ShortDeckPlayer").Find<Body>();
+        EXPECT_NEAR(deck.Angle(), 90, 5) << run << ": nobody is near yet";
+        EXPECT_TRUE(scene.Until(15, [&] { return deck.Angle() < 1; }, [&] { scene.Toward(-4, 9); })) << run;
+        EXPECT_TRUE(scene.DriveTo(15, 9)) << run;
+        EXPECT_FALSE(scene.Driver().m_hasMascotTouched) << run;
+    }
+}
+
+TEST(EnableOnTrigger, ShowsThingsFromTheFirstTouchToTheNextRace) {
+    ObstacleScene scene("PropCrate", 0);
+    Object& crate = scene.Obstacle();
+    Object& line = Object::Create("Line");
+    line.Add<BoxCollider>([](BoxCollider& box) { box.SetTrigger(true); });
+    line.SetPosition({-5, 1, 0});
+    line.Add<EnableOnTrigger>([&](EnableOnTrigger& enabler) { enabler.m_objectsToEnable = {&crate}; });
+    for (const char* run : {"first", "second"}) {
+        scene.Wait(0.1);
+        EXPECT_FALSE(crate.IsActive()) << run;
+        EXPECT_TRUE(scene.DriveTo(-4, 9)) << run;
+        EXPECT_TRUE(crate.IsActive()) << run;
+        scene.PutTruckAt(-15);
+        scene.Wait(0.1);
+        EventRouter::Global().RouteEvent(GameEventCode::Level_Reset);
+    }
+}
+
+TEST(WaterPool, SplashesWhereTheTruckCrossesItsSurface) {
+    ObstacleScene scene("WaterPoolSplash", 0);
+    Object& pool = Object::Create("Pool");
+    pool.SetPosition({-20, 2, 0});
+    pool.Add<BoxCollider>([](BoxCollider& box) {
+        box.SetSize({40, 10});
+        box.SetOffset({20, -5});
+        box.SetTrigger(true);
+    });
+    pool.Add<WaterPoolSection>();
+    const auto splashes = [&] {
+        return std::ranges::count_if(pool.FindAllInChildren<ParticleSystem>(), [](const ParticleSystem* effect) { return effect->IsPlaying(); });
+    };
+    scene.Wait(0.5);
+    EXPECT_EQ(splashes(), 0) << "it lies below the surface";
+    for (const char* run : {"first", "second"}) {
+        scene.Driver().PutAt({-5, 6});
+        int most = 0;
+        for (int i = 0; i < 50; ++i) {
+            scene.Step();
+            most = std::max(most, static_cast<int>(splashes()));
+        }
+        EXPECT_GE(most, 4) << run;
+        EXPECT_EQ(splashes(), 0) << run;
     }
 }
