@@ -8,10 +8,20 @@ struct DriveCase {
 };
 class StageDrive : public testing::TestWithParam<DriveCase> {};
 
-TEST_P(StageDrive, Finishes) {
+// With a stop at each checkpoint: who falls must be able to go on from there.
+TEST_P(StageDrive, ReachesTheFinish) {
     TestRace race(GetParam().stage, GetParam().truck);
-    const bool hasFinished = race.Drive(90);
-    EXPECT_TRUE(hasFinished) << race.HowItEnded();
+    const LevelSection* last = nullptr;
+    race.m_eachStep = [&] {
+        for (const LevelSection& section : race.GetLevel().m_levelSections) {
+            if (section.m_type != LevelSection::LevelSectionType::Checkpoint || &section <= last) continue;
+            if (race.Position().x < section.m_endPos.x + 2) break;
+            last = &section;
+            race.GetLevel().Reset(true);
+            race.GetLevel().RespawnStart();
+        }
+    };
+    EXPECT_TRUE(race.Drive(90)) << race.HowItEnded();
 }
 
 // The trucks that a player has by then.
