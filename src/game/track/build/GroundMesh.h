@@ -27,6 +27,10 @@ struct GroundEnds {
 };
 
 void FillGround(Mesh& mesh, std::span<const GroundColumn> columns, const GroundEnds& ends);
+// Of the slope behind, at a depth from 6 to 18 m.
+inline float SlopeHeight(float trackHeight, float foot, float depth) {
+    return trackHeight + (foot - trackHeight) * (depth - 6) / 12;
+}
 constexpr size_t k_groundRows = 10;  // vertices of a column
 
 // The ground picture of an environment and surface, with `before` fading out at its start.

@@ -66,6 +66,7 @@ const std::shared_ptr<PhysicsMaterial>& Hills::SurfaceMaterial(LevelSection::Sur
 
 void Hills::Build() {
     for (const int section : m_sections) MaterialOf(section);  // or the race waits for pictures
+    m_scenery.Load(m_level.m_environmentType);
     m_needed = CountNeeded();
     for (int i = 0; i < SlotCount(); ++i) m_slots.push_back(MakeSlot());
     if (!IsStreamed()) PlaceFrom(0);
@@ -99,7 +100,9 @@ Hills::Slot Hills::MakeSlot() const {
         return object;
     };
     Slot slot;
-    slot.mesh = &make("Hill", "Ground Mesh").Add<MeshRenderer>([](MeshRenderer& made) { made.SetMesh(std::make_shared<Mesh>()); });
+    const auto seen = [](MeshRenderer& made) { made.SetMesh(std::make_shared<Mesh>()); };
+    slot.mesh = &make("Hill", "Ground Mesh").Add<MeshRenderer>(seen);
+    slot.scenery = &make("HillScenery", nullptr).Add<MeshRenderer>(seen);
     slot.ground = {&make("HillColliderProps", "Hill Props").AddDisabled<EdgeCollider>(),
                    &make("HillColliderPlayer", "Hill Player").AddDisabled<EdgeCollider>()};
     const std::array<const char*, 2> names{"HillEffectorProps", "HillEffectorPlayer"};
@@ -117,6 +120,7 @@ Hills::Slot Hills::MakeSlot() const {
 void Hills::Unload() {
     for (const Slot& slot : m_slots) {
         DestroyNow(&slot.mesh->GetObject());
+        DestroyNow(&slot.scenery->GetObject());
         for (size_t i = 0; i < 2; ++i) {
             DestroyNow(&slot.ground[i]->GetObject());
             DestroyNow(&slot.layer[i]->GetObject());
@@ -151,6 +155,7 @@ void Hills::Draw(const Slot& slot) {
                 .closesStart = isOpen(slot.section - 1),
                 .closesEnd = isOpen(slot.section + 1)});
     slot.mesh->SetSharedMaterial(MaterialOf(slot.section));
+    m_scenery.Fill(*slot.scenery->SharedMesh(), m_columns, m_level.BackgroundHeight());
 }
 
 const std::shared_ptr<Material>& Hills::MaterialOf(int section) {
