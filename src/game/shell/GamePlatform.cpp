@@ -1,5 +1,7 @@
 #include "game/shell/GamePlatform.h"
 
+#include <algorithm>
+
 #include "game/progression/SetLibrary.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
@@ -33,6 +35,18 @@ void CreateVorlaNotifications() {
 void CreateSaveSystem() {
     if (!VorlaSaveManager::Instance()) VorlaSaveManager::Create<SaveManager>();
     VorlaSaveManager::LoadSave(Game::k_saveName);
+}
+
+// The support desk answers by push messages.
+void CreateVorlaSupport() {
+    VorlaSupport::Create()->Initialize();
+    if (!VorlaNotifications::Exists()) return;
+    auto* handler = VorlaNotifications::Get()->Find<PushNotificationHandler>();
+    if (!handler) return;
+    if (handler->HasPushToken()) VorlaSupport::OnTokenReceived(handler->FcmPushNotificationToken());
+    if (handler->HasPushMessage()) VorlaSupport::OnFCMMessageReceived(handler->FcmPushNotificationData());
+    handler->OnFCMPushTokenReceived.Add(&VorlaSupport::OnTokenReceived);
+    handler->OnFCMPushNotificationReceivedAsData.Add(&VorlaSupport::OnFCMMessageReceived);
 }
 
 void CreateVorlaAnalytics() {
@@ -90,7 +104,7 @@ std::vector<GamePlatform::Action> GamePlatform::CreateInitializationTasks(bool d
             VorlaBackend::Create();
         },
         [this] { CreateVorlaAds(); },
-        [] { VorlaSupport::Create()->Initialize(); },
+        &CreateVorlaSupport,
         &CreateVorlaAnalytics,
         [] { VorlaSocial::Create(); },
         [] { ProcessCommandLineArgs(VorlaCore::GetCommandLineArgs()); },
@@ -102,7 +116,10 @@ void GamePlatform::CreateVorlaAds() const {
         VorlaAds::SetLazyCreate(false);  // televisions show none, whoever asks
         return;
     }
-    VorlaAds::Create()->Initialize(!m_enablePersonalizedAds, ConsentManager::IsAgeRestricted());
+    VorlaAds& ads = *VorlaAds::Create();
+    ads.Initialize(!m_enablePersonalizedAds, ConsentManager::IsAgeRestricted());
+    const auto banner = std::ranges::find(ads.m_adZones, VorlaAds::AdType::k_banner, &VorlaAds::AdZone::m_adType);
+    if (banner != ads.m_adZones.end()) VorlaAds::CreateBanner(*banner, false);
     VorlaBillboards::Create()->Initialize(m_enablePersonalizedAds);
 }
 

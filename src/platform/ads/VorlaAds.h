@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/base/Enum.h"
 #include "foundation/Multicast.h"
@@ -13,6 +14,11 @@ public:
     MEMBER_ENUM(GDPRConsent, Unknown, NotNeeded, Pending, Given, NotGiven)
     MEMBER_ENUM(ShowAdResult, Success = 0, ZoneNotSpecified = 10001, NoCachedAd, ZoneNotCorrect, ZoneNotHandled,
                 UnHandledAdType, AdProviderError, UnknownAdUnit, AdPlaybackInProgress)
+    MEMBER_ENUM(AdType, k_none, k_rewardedVideo, k_interstitial, k_banner, k_offerWall)
+    struct AdZone {
+        std::string m_placementName;
+        AdType m_adType = AdType::k_none;
+    };
     struct ErrorDescription {
         int ErrorCode = 0;
         std::string ErrorName, NetworkName, NetworkPlacement, Placement, CreativeId, Description;
@@ -27,8 +33,11 @@ public:
     Multicast<ShowAdResult, const ErrorDescription&> ErrorOccured;
     Multicast<const RevenueInfo&> RevenuePaid;
 
+    std::vector<AdZone> m_adZones;
+
     void Initialize(bool /*optOutOfPersonalizedAds*/, bool /*useDefaultImpl*/) {}
     static void SetGDPRConsent(GDPRConsent) {}
+    static void CreateBanner(const AdZone&, bool /*isAdaptive*/) {}
     static void ShowBanner(std::string_view /*placement*/) {}
     static void HideBanner() {}
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "foundation/VorlaSingleton.h"
@@ -8,6 +9,8 @@
 class VorlaSupport : public VorlaSingleton<VorlaSupport> {
 public:
     void Initialize() {}
+    static void OnTokenReceived(const std::string& /*pushToken*/) {}
+    static void OnFCMMessageReceived(const std::map<std::string, std::string>& /*data*/) {}
     static void ShowFAQ() {}
     static void ShowFAQQuestion(const std::string& /*id*/) {}
 };
