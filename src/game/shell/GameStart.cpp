@@ -81,39 +81,36 @@ void Game::StartGame() {
     queue.AppendTask([this] { m_backendLogin = GetWorld().Find<Brakkon2LoginManager>(); });
     queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_PlatformInitialized); });
 
-    queue.AppendTask([] { VorlaText::SetLocalisationSystem(&Localise, &LocaliseKeyExists); }, "SetLocalisationSystem");
-    queue.AppendTask([this] { InitSpriteManager(); }, "InitSpriteManager");
-    queue.AppendTask([] { TruckLibrary()->Init(); }, "TruckLibraryInit");
-    queue.AppendTask([] { SetLibrary()->Init(); }, "SetLibraryInit");
-    queue.AppendTask([] { MultiplayerManager()->Init(); }, "MultiplayerManagerInit");
+    queue.AppendTask([] { VorlaText::SetLocalisationSystem(&Localise, &LocaliseKeyExists); });
+    queue.AppendTask([this] { InitSpriteManager(); });
+    queue.AppendTask([] { TruckLibrary()->Init(); });
+    queue.AppendTask([] { SetLibrary()->Init(); });
+    queue.AppendTask([] { MultiplayerManager()->Init(); });
     queue.AppendTask([] { Gfx::SetQualityLevel(std::clamp(VorlaCore::GetDevicePowerIndex() - 1, 0, 2)); });
-    queue.AppendTask([] { AddCurrencies(); }, "Add Currencies");
+    queue.AppendTask([] { AddCurrencies(); });
     queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_GameInitialized); });
 
-    queue.AppendTask([] { AddLeaderboards(); }, "AddLeaderboards");
-    queue.AppendTask([this] { SyncServerTime(); }, "SyncServerTime");
+    queue.AppendTask([] { AddLeaderboards(); });
+    queue.AppendTask([this] { SyncServerTime(); });
     queue.AppendTask([] { SetUpSave(); });
-    queue.AppendTask([this] { LoadFirstTruck(); }, "Loading Truck");
-    queue.AppendTask([this] { LoadFirstStage(); }, "Loading Level");  // all of it before the next task
-    queue.AppendTask(&ScreensHaveCome, "!GestureController.WaitingForScreens");
-    queue.AppendTask([] { StartCampaigns(); }, "Vorla Campaigns");
-    queue.AppendTask([this] { SetupAbnormalEndDetection(); }, "AbnormalEndDetection");
-    queue.AppendTask([this] { ShowFirstScreen(); }, "Acivate UI");
-    queue.AppendTask(&ScreensHaveCome, "!GestureController.WaitingForScreens");
+    queue.AppendTask([this] { LoadFirstTruck(); });
+    queue.AppendTask([this] { LoadFirstStage(); });  // all of it before the next task
+    queue.AppendTask(&ScreensHaveCome);
+    queue.AppendTask([] { StartCampaigns(); });
+    queue.AppendTask([this] { SetupAbnormalEndDetection(); });
+    queue.AppendTask([this] { ShowFirstScreen(); });
+    queue.AppendTask(&ScreensHaveCome);
 
-    queue.AppendTask([this] { m_friendCodesEnabled = true; }, "m_friendCodesEnabled = true");
-    queue.AppendTask([this] { StartLogin(); }, "StartBackend");
-    queue.AppendTask([this] { GetWorld().Service<ResourceStore>().m_priority = LoadingPriority::Normal; },
-                     "Set normal ThreadPriority");
-    queue.AppendTask([this] { GetWorld().SetFrameRate(k_frameRate); }, "Framerate 30");
-    queue.AppendTask(
-        [] {
-            if (Window::VerticalSync() != 0) Window::SetVerticalSync(2);
-        },
-        "vSyncCount = 2");
+    queue.AppendTask([this] { m_friendCodesEnabled = true; });
+    queue.AppendTask([this] { StartLogin(); });
+    queue.AppendTask([this] { GetWorld().Service<ResourceStore>().m_priority = LoadingPriority::Normal; });
+    queue.AppendTask([this] { GetWorld().SetFrameRate(k_frameRate); });
+    queue.AppendTask([] {
+        if (Window::VerticalSync() != 0) Window::SetVerticalSync(2);
+    });
     queue.AppendTask(
         [] { SplashScreenData::Current->AssumedBootTaskCount = DelayableScheduler::Global().TotalTasksProcessed(); });
-    queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_GameStarted); }, "GameStarted");
+    queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_GameStarted); });
     queue.QueueExecution();
 }
 

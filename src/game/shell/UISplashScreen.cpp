@@ -8,6 +8,8 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "foundation/ResourceManager.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckController.h"
 #include "platform/backend/CloudProfileManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/EnginePrefs.h"
@@ -51,6 +53,15 @@ Routine UISplashScreen::Prepare() {
 Routine UISplashScreen::Load() {
     LoadingPriority& priority = GetWorld().Service<ResourceStore>().m_priority;
     const LoadingPriority before = std::exchange(priority, LoadingPriority::High);
+
+    // Named by those who may be about to start with another truck; nobody does yet.
+    const std::string vehicle = EnginePrefs::Get().GetString(k_controllerKey, m_startingVehicle);
+    const ResourceManager::OnComplete<TruckController> keepForTruck = [](TruckController* controller) {
+        if (!controller) return;
+        Truck::m_truckTemplate = controller;
+        Truck::m_isControllerPrewarmed = true;
+    };
+    co_await ResourceManager::LoadResourceAsync<TruckController>(vehicle, false, keepForTruck);
 
     const auto scene = LoadSceneFile(m_sceneName, true);
     m_fillBar->SetFillAmount(k_truckShare);
