@@ -1,6 +1,7 @@
 // The whole game, from the first scene to the first screen, without a window.
 #include <gmock/gmock.h>
 
+#include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "foundation/DelayableScheduler.h"
 #include "foundation/EventCodes.h"
@@ -77,6 +78,15 @@ TEST_F(Boot, FirstStartEndsInARace) {
     const int expected = FindTemplate<UISplashScreen>("SplashScreen")->m_data.AssumedBootTaskCount;
     EXPECT_NEAR(SplashScreenData::Current->AssumedBootTaskCount, expected, 10) << "the bar would jump or stand still";
     EXPECT_TRUE(run.Wait(1, [&] { return !run.world.Find<UISplashScreen>(); })) << "it fades away";
+}
+
+TEST_F(Boot, KeyboardDrives) {
+    GameRun run;
+    ASSERT_TRUE(run.Start());
+    run.world.Service<Input>().Press(Key::Right);
+    EXPECT_TRUE(run.Wait(8, [] { return Game::Level()->m_playerPosition > 30; }));
+    EXPECT_TRUE(Game::Level()->HasRaceStarted());
+    EXPECT_EQ(AnalyticsCollector::RunsToday(), 1);
 }
 
 TEST_F(Boot, SecondStartFindsWhatTheFirstLeft) {
