@@ -22,7 +22,7 @@ void CarCrushController::OnStart() {
         SetEnabled(false);
         return;
     }
-    m_material = &renderer->GetMaterial();
+    m_renderer = renderer;
     const std::array colliders{m_colliderFront, m_colliderMiddle, m_colliderRear};
     for (size_t i = 0; i < m_parts.size(); ++i) {
         const Object& object = colliders[i]->GetObject();
@@ -76,7 +76,7 @@ bool CarCrushController::AreTrucksFar() const {
 }
 
 void CarCrushController::OnLateFrame() {
-    if (!m_started) return;
+    if (!m_started || !m_renderer) return;
     if (m_useDistanceOptimisation && !m_forceUpdate && AreTrucksFar()) {
         SetKinematic(true);
         return;
@@ -108,10 +108,11 @@ void CarCrushController::HoldInPlace(Part& part) const {
 }
 
 void CarCrushController::PassToShader() {
+    Material& material = m_renderer->GetMaterial();  // its own, so that each car sinks alone
     static const Name k_corners[3][2] = {{Name("_CarCrushingFL"), Name("_CarCrushingFR")},
                                          {Name("_CarCrushingML"), Name("_CarCrushingMR")},
                                          {Name("_CarCrushingRL"), Name("_CarCrushingRR")}};
     for (size_t i = 0; i < m_parts.size(); ++i) {
-        for (const Name& corner : k_corners[i]) m_material->SetFloat(corner, m_parts[i].crush);
+        for (const Name& corner : k_corners[i]) material.SetFloat(corner, m_parts[i].crush);
     }
 }

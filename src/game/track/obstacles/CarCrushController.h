@@ -7,7 +7,7 @@
 
 class Body;
 class Collider;
-class Material;
+class MeshRenderer;
 
 // One parked car: three bodies that a truck presses down, and a shader that
 // sinks the car's front, middle and rear as deep.
@@ -56,6 +56,6 @@ private:
     void HoldInPlace(Part& part) const;
 
     std::array<Part, 3> m_parts;  // front, middle, rear
-    Material* m_material = nullptr;  // the renderer's own
+    Ref<MeshRenderer> m_renderer;
     bool m_started = false;
 };
