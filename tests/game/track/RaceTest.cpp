@@ -4,34 +4,39 @@
 
 #include <map>
 
-#include "game/track/TestRace.h"
+#include "foundation/EventCodes.h"
+#include "foundation/EventSubscriptions.h"
+#include "game/track/TrackRace.h"
 #include "ui/framework/ScreenNames.h"
 
-class EveryStage : public testing::TestWithParam<const char*> {};
+namespace {
 
-TEST_P(EveryStage, IsFinishedByTwoTrucks) {
-    TestRace race;
+// A short way with a checkpoint.
+constexpr const char* k_short = R"({ "sections": [
+    { "hill": [[0,0,0],[60,0,0]], "coins": [[20,1.2,1,3]], "fuel": [[40,1]] }, { "type": "Checkpoint" },
+    { "hill": [[0,0,0],[50,0,0]] }, { "type": "FinishLine" } ] })";
+
+}  // namespace
+
+// Every obstacle that the first stages leave out. Those have tests of their own.
+TEST(Playground, IsFinishedByTwoTrucks) {
+    const std::string stage = ReadText(ASSETS "stages/Playground.json");
     for (const char* truck : {"Micro", "Buggy"}) {
-        race.Load(GetParam(), truck);
-        for (double seconds = 0; seconds < 400 && !race.Level().PlayerHasFinished(); seconds += World::k_step) race.Drive();
-        EXPECT_TRUE(race.Level().PlayerHasFinished()) << truck << " is at " << race.X() << " m after " << race.Deaths() << " deaths";
+        TrackRace race(stage, truck);
+        for (double seconds = 0; seconds < 400 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step) race.DriveOn();
+        EXPECT_TRUE(race.GetLevel().PlayerHasFinished()) << race.HowItEnded();
         EXPECT_LE(race.Deaths(), 4) << truck;
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Stages, EveryStage,
-                         testing::Values("Tropical01", "Tropical02", "Tropical03", "Tropical04", "Tropical05", "Tropical06",
-                                         "Tropical07", "Playground"),
-                         [](const auto& row) { return row.param; });
-
 // Metres that it rolls on in two seconds without a pedal. Only wheels reach into
 // the ground, a tenth of the truck: drags of 0.6 are for the eye, 6 is felt.
 TEST(Race, SoftGroundSlowsTheTruck) {
-    TestRace race;
+    TrackRace race(k_short, "Micro");
     std::map<std::string, float> metres;
     for (const char* surface : {"Tarmac", "Sand", "Ice", "Snow", "Mud"}) {
-        race.LoadText(std::string(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "surfaceType": ")") + surface +
-                          R"(", "mudDrag": 6, "snowDrag": 8 }, { "type": "FinishLine" } ] })", "Micro");
+        race.Play(std::string(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "surfaceType": ")") + surface +
+                          R"(", "mudDrag": 6, "snowDrag": 8 }, { "type": "FinishLine" } ] })");
         while (race.X() < 80) race.Step(true, false);
         for (int i = 0; i < 100; ++i) race.Step(false, false);
         metres[surface] = race.X() - 80;
@@ -41,25 +46,15 @@ TEST(Race, SoftGroundSlowsTheTruck) {
     EXPECT_LT(metres["Mud"], 0.8f * metres["Tarmac"]);
 }
 
-namespace {
-
-// A short way with a checkpoint, loaded in place of the first stage.
-constexpr const char* k_short = R"({ "sections": [
-    { "hill": [[0,0,0],[60,0,0]], "coins": [[20,1.2,1,3]], "fuel": [[40,1]] }, { "type": "Checkpoint" },
-    { "hill": [[0,0,0],[50,0,0]] }, { "type": "FinishLine" } ] })";
-
-}  // namespace
-
 TEST(Race, RunsFromTheFirstPressToTheResults) {
-    TestRace race;
+    TrackRace race(k_short, "Micro");
     std::vector<std::string> heard;
     const auto hear = [&](const EnumValue& event, const Value& parameter) {
         heard.push_back(event.type->TextOf(event.number) + " " + parameter.AsText());
     };
     const RouterSubscription onGame(EventRouter::Global(), hear, {GameEventCode::Checkpoint_Reached, GameEventCode::Level_Finished});
     const RouterSubscription onScreen(EventRouter::Global(), hear, {VorlaUIEventCode::GoToScreen});
-    race.LoadText(k_short, "Micro");
-    Level& level = race.Level();
+    Level& level = race.GetLevel();
     EXPECT_FALSE(level.HasRaceStarted());
     EXPECT_EQ(level.RaceTime(), 0);
     EXPECT_FLOAT_EQ(level.GetLevelDistance(), 120);
