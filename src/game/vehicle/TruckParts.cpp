@@ -209,10 +209,24 @@ Object* ExhaustFlameController::Place(const std::string& name, Vec3 localPositio
 
 void ExhaustFlameController::OnWake() {
     constexpr Vec3 k_burstPosition{0, 0, 0.5f};
-    const auto particlesOf = [](Object* placed) { return placed ? placed->FindInChildren<ParticleSystem>(Inactive::Include) : nullptr; };
+    const auto particlesOf = [](Object* placed) {
+        std::vector<Ref<ParticleSystem>> all;
+        if (placed) {
+            for (ParticleSystem* system : placed->FindAllInChildren<ParticleSystem>(Inactive::Include)) all.push_back(system);
+        }
+        return all;
+    };
     m_initialRotation = GetObject().LocalAngles();
-    m_exhaustFlameInstance = Place(m_exhaustFlame);
-    m_exhaustFlameInstanceBoost = Place(m_exhaustFlame + "Boost");
+    // Flames flicker many times a second: switching their objects would cost too much.
+    const auto renderersOf = [](Object* placed) {
+        std::vector<Ref<Renderer>> all;
+        if (placed) {
+            for (Renderer* renderer : placed->FindAllInChildren<Renderer>(Inactive::Include)) all.push_back(renderer);
+        }
+        return all;
+    };
+    m_exhaustFlameInstance = renderersOf(Place(m_exhaustFlame));
+    m_exhaustFlameInstanceBoost = renderersOf(Place(m_exhaustFlame + "Boost"));
     m_exhaustUnderwaterEffect = particlesOf(Place(m_exhaustUnderwater));
     m_exhaustBurstEffect = particlesOf(Place(m_exhaustBurst, k_burstPosition));
     m_exhaustBurstEffectBoost = particlesOf(Place(m_exhaustBurst + "Boost", k_burstPosition));
@@ -244,24 +258,30 @@ bool ExhaustFlameController::IsInWater() const {
 
 void ExhaustFlameController::Switch(bool isOn) {
     const bool isInWater = isOn && IsInWater(), isInAir = isOn && !isInWater;
-    const auto show = [](const Ref<Object>& flame, bool isShown) {
-        if (flame && flame->IsActive() != isShown) flame->SetActive(isShown);
+    const auto show = [](const std::vector<Ref<Renderer>>& flame, bool isShown) {
+        for (const Ref<Renderer>& part : flame) {
+            if (part) part->SetEnabled(isShown);
+        }
     };
     show(m_exhaustFlameInstance, isInAir && !m_useBoost);
     show(m_exhaustFlameInstanceBoost, isInAir && m_useBoost);
-    ParticleSystem* bubbles = m_exhaustUnderwaterEffect.Get();
-    if (!bubbles || bubbles->IsPlaying() == isInWater) return;
-    if (isInWater) bubbles->Play();
-    else bubbles->Stop();
+    for (const Ref<ParticleSystem>& bubbles : m_exhaustUnderwaterEffect) {
+        if (!bubbles || bubbles->IsPlaying() == isInWater) continue;
+        if (isInWater) bubbles->Play(false);
+        else bubbles->Stop(false);
+    }
 }
 
 void ExhaustFlameController::Burst() {
-    ParticleSystem* burst = (m_useBoost ? m_exhaustBurstEffectBoost : m_exhaustBurstEffect).Get();
-    if (!burst || IsInWater()) return;
+    if (IsInWater()) return;
     constexpr float k_exhaustBurstFlameSpeed = 5, k_exhaustBurstFlameSize = 1;
-    burst->m_sizeMultiplier = k_exhaustBurstFlameSize + 0.2f * m_size;
-    burst->m_speedMultiplier = k_exhaustBurstFlameSpeed * burst->m_sizeMultiplier;
-    burst->Play();
+    const float size = k_exhaustBurstFlameSize + 0.2f * m_size;
+    for (const Ref<ParticleSystem>& burst : m_useBoost ? m_exhaustBurstEffectBoost : m_exhaustBurstEffect) {
+        if (!burst) continue;
+        burst->m_sizeMultiplier = size;
+        burst->m_speedMultiplier = k_exhaustBurstFlameSpeed * size;
+        burst->Play(false);
+    }
 }
 
 // --- Animations

@@ -17,6 +17,7 @@ class Camera;
 class Material;
 class MeshRenderer;
 class ParticleSystem;
+class Renderer;
 class SkinnedMeshRenderer;
 
 // --- Suspension
@@ -172,8 +173,8 @@ private:
     void Burst();
 
     Vec3 m_initialRotation{0};
-    Ref<Object> m_exhaustFlameInstance, m_exhaustFlameInstanceBoost;
-    Ref<ParticleSystem> m_exhaustUnderwaterEffect, m_exhaustBurstEffect, m_exhaustBurstEffectBoost;
+    std::vector<Ref<Renderer>> m_exhaustFlameInstance, m_exhaustFlameInstanceBoost;
+    std::vector<Ref<ParticleSystem>> m_exhaustUnderwaterEffect, m_exhaustBurstEffect, m_exhaustBurstEffectBoost;
     bool m_emit = false, m_firstEmit = true;
 };
 
