@@ -134,8 +134,10 @@ TEST_F(Stages, GoalsAreSortedByDifficulty) {
 // --- The tracks
 
 TEST_F(Stages, EveryOneOfThisBuildHasItsTrack) {
-    for (const StageInfo* stage : m_library->AvailableStages()) {
+    for (const Ref<StageInfo>& stage : m_library->Stages()) {
         SCOPED_TRACE(stage->m_levelName);
+        const bool isBuilt = !FindAssetFile("stages/" + stage->m_levelName, ".json").empty();
+        if (!isBuilt && !stage->IsAvailableInCurrentGameState()) continue;
         const Object* track = FindStage(stage->m_levelName);
         ASSERT_TRUE(track);
         Level& level = *track->Find<Level>();
