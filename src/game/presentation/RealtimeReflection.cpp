@@ -1,10 +1,10 @@
 #include "game/presentation/RealtimeReflection.h"
 
+#include <algorithm>
+#include <cmath>
 #include <glm/geometric.hpp>
 #include <glm/gtc/matrix_access.hpp>
 #include <glm/matrix.hpp>
-#include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "engine/render/Camera.h"

@@ -98,7 +98,7 @@ void ParticleSpawnVolume::OnFrame() {
     const Vec3 high = m_spawnVolume.m_centre + m_spawnVolume.m_extents;
     Object& next = *m_instances.front();
     next.SetLocalPosition(
-        {TheRandom().Float(low.x, high.x), TheRandom().Float(low.y, high.y), TheRandom().Float(low.z, high.z)});
+        {m_random.Float(low.x, high.x), m_random.Float(low.y, high.y), m_random.Float(low.z, high.z)});
     if (auto* particles = next.Find<ParticleSystem>()) {
         particles->Stop();
         particles->Clear();
@@ -139,10 +139,11 @@ void EnvironmentParticleColour::OnStart() {
 }
 
 void RandomStartRotation::OnWake() {
+    Random random(GetObject().InstanceId());  // scenery must not use up the draws that make the track
     Vec3 angles = GetObject().LocalAngles();
-    if (m_randomiseX) angles.x = TheRandom().Float(m_rangeX.x, m_rangeX.y);
-    if (m_randomiseY) angles.y = TheRandom().Float(m_rangeY.x, m_rangeY.y);
-    if (m_randomiseZ) angles.z = TheRandom().Float(m_rangeZ.x, m_rangeZ.y);
+    if (m_randomiseX) angles.x = random.Float(m_rangeX.x, m_rangeX.y);
+    if (m_randomiseY) angles.y = random.Float(m_rangeY.x, m_rangeY.y);
+    if (m_randomiseZ) angles.z = random.Float(m_rangeZ.x, m_rangeZ.y);
     GetObject().SetLocalAngles(angles);
 }
 

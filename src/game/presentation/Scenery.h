@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/Maths.h"
+#include "engine/base/Random.h"
 #include "engine/render/Model.h"
 #include "engine/scene/Component.h"
 
@@ -56,6 +57,7 @@ public:
 
 private:
     std::vector<Ref<Object>> m_instances;  // next one first
+    Random m_random{InstanceId()};
     float m_emitTimer = 0;
 };
 

@@ -126,8 +126,11 @@ void TouchLook::OnStep() {
     UpdateTrackingTarget();
     if (!m_truckController || !m_target) return;
 
-    const Vec2 middle =
-        FollowsDebris(*m_truckController) ? m_truckController->GetDebrisAveragePosition() : MiddleOfBodies();
+    const bool isDebris = FollowsDebris(*m_truckController);
+    const bool isSomethingElse = m_sampledTruck != m_truckController || m_isDebrisSampled != isDebris;
+    m_sampledTruck = m_truckController;
+    m_isDebrisSampled = isDebris;
+    const Vec2 middle = isDebris ? m_truckController->GetDebrisAveragePosition() : MiddleOfBodies();
     Vec3 point(middle, DepthOf(*m_truckController));
     ClampToHill(point);
     point += OffsetsInWorld();
@@ -138,7 +141,8 @@ void TouchLook::OnStep() {
 
     if (!m_useSpring) return;
     m_stepTime = GetWorld().Time().game;
-    m_targetFixedPosPrev = m_targetFixedPos;
+    // Something else, a wreck's driver say, comes in as if it had always moved along like this.
+    m_targetFixedPosPrev = isSomethingElse ? point - (m_targetFixedPos - m_targetFixedPosPrev) : m_targetFixedPos;
     m_targetFixedPos = point;
     m_springFixedPosPrev = m_springFixedPos;
     if (m_resetSpring) {

@@ -161,6 +161,8 @@ private:
     Vec3 m_targetFixedPos{0}, m_springFixedPos{0};          // of the last step
     Vec3 m_targetFixedPosPrev{0}, m_springFixedPosPrev{0};  // of the one before
     double m_stepTime = 0;                                  // game time of the last step
+    Ref<TruckController> m_sampledTruck;                    // whose points these are
+    bool m_isDebrisSampled = false;                         // or those of what is left of it
 
     float m_cameraSettingsBlend = 0, m_cameraSettingsBlendDead = 0;
     View m_boostStart{};

@@ -31,6 +31,20 @@ TEST(TouchLook, TheTruckDoesNotJudderOnThePicture) {
     }
 }
 
+TEST(TouchLook, AWreckDoesNotJerkTheCamera) {
+    RaceView race;
+    race.Drive(4);
+    race.Truck().ForceAntennaBreak(1);
+    std::vector<float> eye;
+    for (int frame = 0; frame < 60; ++frame) {
+        race.Drive(1.0 / 60);
+        eye.push_back(race.Eye().GetObject().Position().x);
+    }
+    ASSERT_TRUE(race.Truck().IsDead());
+    // Metres from where it was heading. It changes over to the driver, who flies ahead.
+    for (size_t i = 2; i < eye.size(); ++i) EXPECT_NEAR(eye[i], 2 * eye[i - 1] - eye[i - 2], 0.1) << i;
+}
+
 TEST(TouchLook, AJumpLiftsTheTruckOnThePictureAndKeepsTheGroundInView) {
     RaceView race;
     float lowest = 720, highest = 0, mostGap = 0;
