@@ -19,6 +19,7 @@
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
+#include "game/vehicle/SpriteManager.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/LoginManager.h"
