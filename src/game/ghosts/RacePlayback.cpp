@@ -99,13 +99,7 @@ void RaceRecorder::PlaceTruck(bool isJump) {
     near.SetPose(m_position.now, m_tilt.now);
     far.SetPose(m_position.now, m_tilt.now);
     truck.ResetAntennaSections(Vec2(0), 0);
-    if (isJump || m_reset) {
-        // The recording only knows changes of the pedals, so they must outlast the reset.
-        const bool left = truck.LeftInput(), right = truck.RightInput();
-        truck.ResetPosition(true, m_position.now, m_tilt.now, Vec2(0), 0);
-        truck.SetLeftInput(left);
-        truck.SetRightInput(right);
-    }
+    if (isJump || m_reset) truck.ResetPosition(true, m_position.now, m_tilt.now, Vec2(0), 0);
     m_reset = false;
 }
 
@@ -117,9 +111,11 @@ void RaceRecorder::ReplayEvents() {
     while (isDue(m_currInputEvent, m_raceData.m_numInputEvents,
                  [this](size_t i) { return m_raceData.m_inputEvents[i].m_time; })) {
         const InputEvent& event = m_raceData.m_inputEvents[static_cast<size_t>(m_currInputEvent++)];
-        if (event.m_type == InputEvent::Type::LeftInputChanged) truck.SetLeftInput(!truck.LeftInput());
-        else truck.SetRightInput(!truck.RightInput());
+        bool& pedal = event.m_type == InputEvent::Type::LeftInputChanged ? m_leftInput : m_rightInput;
+        pedal = !pedal;
     }
+    truck.SetLeftInput(m_leftInput);  // in every step, for a respawn releases them
+    truck.SetRightInput(m_rightInput);
     while (isDue(m_currBoostEvent, m_raceData.m_numBoostEvents, [this](size_t i) { return m_raceData.m_boostTimes[i]; })) {
         ++m_currBoostEvent;
         truck.Boost();

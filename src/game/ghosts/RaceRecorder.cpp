@@ -81,7 +81,7 @@ void RaceRecorder::OnDisable() {
 void RaceRecorder::Restart() {
     if (!m_replay) return Reset();
     m_startTime = GetWorld().Time().game;
-    m_finished = false;
+    m_finished = m_leftInput = m_rightInput = false;
     m_currSample = m_currInputEvent = m_currRestartEvent = m_currBoostEvent = m_currBreakAxleEvent = 0;
     Apply();
 }
@@ -95,7 +95,7 @@ void RaceRecorder::Reset() {
     m_raceData.m_boostTimes.resize(k_maxBoostEvents);
     m_raceData.m_breakAxleEvents.resize(k_maxAxleBreakEvents);
     TakeTruckName();
-    m_finished = false;
+    m_finished = m_leftInput = m_rightInput = false;
     m_data.clear();
     m_startTime = GetWorld().Time().game;
     if (m_truckController) AddSample(false);

@@ -103,7 +103,8 @@ private:
 
     // Doubles: after an hour, floats mix samples of 0.10 s with some of 0.12 s.
     double m_startTime = 0, m_lastSampleTime = 0;
-    bool m_leftInput = false, m_rightInput = false;  // as last recorded
+    // The pedals, as last recorded or played. Ghosts hold changes only, so every run starts with both released.
+    bool m_leftInput = false, m_rightInput = false;
 
     int m_currSample = 0, m_currInputEvent = 0, m_currRestartEvent = 0, m_currBoostEvent = 0, m_currBreakAxleEvent = 0;
     History<Vec2> m_position;

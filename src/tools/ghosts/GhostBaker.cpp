@@ -1,0 +1,183 @@
+#include "tools/ghosts/GhostBaker.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <limits>
+#include <regex>
+
+#include "engine/base/Files.h"
+#include "engine/base/Random.h"
+#include "engine/base/TextForms.h"
+#include "engine/device/HostInfo.h"
+#include "engine/scene/World.h"
+#include "game/ghosts/RaceRecorder.h"
+#include "game/ghosts/ReplayDescription.h"
+#include "game/progression/SetLibrary.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "game/track/Level.h"
+#include "game/track/StageFile.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckController.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "tools/ghosts/StageDriver.h"
+
+namespace {
+
+constexpr double k_longestRun = 240;  // s
+constexpr float k_closeEnough = 0.5f;  // s off the mark; a late start makes up for it
+
+struct Run {
+    bool isDone = false;  // alive where it was meant to end
+    float time = 0;       // s
+    int distance = 0;     // m
+    std::string ghost;
+};
+
+// A game with just what a race needs, and nothing of the player's.
+class Racing {
+public:
+    Racing() {
+        const std::string folder = std::filesystem::temp_directory_path() / ("ghosts" + std::to_string(getpid()));
+        TheHost().dataFolder = folder;
+        VorlaPlayerPrefs::Get();
+        VorlaSaveManager::Create<SaveManager>();
+        SaveManager::ResetLocal("save", false);
+        m_game.Add(*ComponentType::Find("Game"), {}, false);
+        m_trucks = &m_game.Add<TruckLibrary>();
+        m_stages = &m_game.Add<SetLibrary>();
+        m_player = &m_game.Add<Player>();
+        m_trucks->Init();
+        m_stages->Init();
+    }
+    ~Racing() { std::filesystem::remove_all(TheHost().dataFolder); }
+
+    const std::vector<Ref<StageInfo>>& Stages() const { return m_stages->Stages(); }
+
+    void Load(StageInfo& stage, const std::string& truck) {
+        if (m_level) DestroyNow(&m_level->GetObject());
+        m_player->LoadTruck(truck, false);
+        m_level = Clone(*FindStage(stage.m_levelName)).Find<Level>();
+        Game::SetLevel(m_level);
+        m_level->SetStageInfo(&stage);
+        m_level->CreateInitializeTasks().ExecuteNow();
+        m_level->CreateStartTasks().ExecuteNow();
+        for (int i = 0; i < 50; ++i) m_world.Frame(World::k_step);
+    }
+
+    // To the finish, or to `end` metres.
+    Run Race(const StageDriver::Style& style, int upgrades, int end) {
+        TheRandom().Seed(1);
+        Truck& truck = *m_player->LoadedTruck();
+        std::array<int, Truck::k_numParts> levels{};
+        levels.fill(upgrades);
+        truck.ApplyUpgrades(&levels);
+        truck.UpdatePerTruckValues();
+        m_level->Reset(false);
+        for (int i = 0; i < 25; ++i) m_world.Frame(World::k_step);
+
+        StageDriver driver(style);
+        TruckController& controller = *truck.TruckController();
+        m_level->StartRace();
+        const auto isThere = [&] { return m_level->PlayerHasFinished() || controller.CourseDistance() >= static_cast<float>(end); };
+        while (!isThere() && !controller.IsDead() && m_level->RaceTime() < k_longestRun) {
+            driver.Drive(controller, *m_level);
+            m_world.Frame(World::k_step);
+        }
+        RaceRecorder& recorder = *m_level->PlayerRaceRecorder();
+        const bool isDone = isThere() && !controller.IsDead();
+        recorder.SetEnabled(false);
+        return {isDone, recorder.RaceTime(), recorder.RaceDistance(), recorder.Data()};
+    }
+
+private:
+    World m_world;
+    Object& m_game = Object::Create("Game");
+    TruckLibrary* m_trucks;
+    SetLibrary* m_stages;
+    Player* m_player;
+    Ref<Level> m_level;
+};
+
+// The driver who comes in at the mark: the slowest truck that can, held back as much as it takes.
+Run MeetMark(Racing& racing, const StageInfo::Ghost& mark) {
+    if (!mark.m_completedStage) {
+        Run run;
+        for (float speed = 12; speed > 4 && !run.isDone; speed -= 1) run = racing.Race({.topSpeed = speed}, 0, mark.m_distance);
+        return run;
+    }
+    constexpr int k_toTheFinish = std::numeric_limits<int>::max();
+    Run best;
+    const auto isBetter = [&](const Run& run) {
+        return run.isDone && (!best.isDone || std::abs(run.time - mark.m_time) < std::abs(best.time - mark.m_time));
+    };
+    for (const int upgrades : {0, 3, 6, 9}) {
+        float slow = 3, fast = 30;
+        for (StageDriver::Style style{.topSpeed = fast}; fast - slow > 0.02f; style.topSpeed = (slow + fast) / 2) {
+            Run run = racing.Race(style, upgrades, k_toTheFinish);
+            if (isBetter(run)) best = run;
+            const float early = mark.m_time - run.time;
+            if (run.isDone && early < 0) {
+                if (style.topSpeed == fast) break;  // it needs a better truck
+                slow = style.topSpeed;
+                continue;
+            }
+            fast = style.topSpeed;
+            if (!run.isDone || early > k_closeEnough) continue;
+            for (int i = 0; i < 5 && std::abs(run.time - mark.m_time) > 0.005f; ++i) {
+                style.startDelay = std::max(0.0, style.startDelay + static_cast<double>(mark.m_time - run.time));
+                run = racing.Race(style, upgrades, k_toTheFinish);
+                if (isBetter(run)) best = run;
+            }
+            if (std::abs(best.time - mark.m_time) <= 0.05f) return best;
+        }
+    }
+    return best;
+}
+
+void SaveGhost(const StageInfo& stage, const StageInfo::Ghost& record, const Run& run) {
+    ReplayDescription replay;
+    replay.m_distanceCovered = record.m_distance;
+    replay.m_timeTaken = record.m_time;
+    replay.m_replayType = ReplayType::Vorla;
+    replay.m_trackVersion = stage.m_version;
+    replay.m_ghostData = run.ghost;
+    replay.Serialise(true, AssetFolder() + "/ghosts/" + record.m_resourceName + ".ghost");
+}
+
+// In the text, so that comments and layout of the list stay.
+void SaveRecord(const StageInfo::Ghost& record) {
+    const std::string file = AssetFolder() + "/data/stages.json";
+    const std::regex entry(R"(("distance": *)[0-9]+(, *"time": *)[0-9.]+([^{}]*"resourceName": *")" + record.m_resourceName + "\")");
+    const std::string now = "$01" + std::to_string(record.m_distance) + "$02" + FormatNumber(record.m_time, "0.0#") + "$03";
+    WriteFile(file, std::regex_replace(ReadText(file), entry, now));
+}
+
+}  // namespace
+
+bool BakeGhosts(std::string_view stageName) {
+    Racing racing;
+    bool areAllThere = true;
+    std::printf("%-14s %-12s %8s %8s\n", "stage", "truck", "mark", "driven");
+    for (const Ref<StageInfo>& stage : racing.Stages()) {
+        if ((!stageName.empty() && stage->m_name != stageName) || !FindStage(stage->m_levelName)) continue;
+        for (StageInfo::Ghost record : stage->m_ghosts) {
+            racing.Load(*stage, record.m_truckType);
+            const Run run = MeetMark(racing, record);
+            std::printf("%-14s %-12s %8.2f %8.2f %s\n", stage->m_name.c_str(), record.m_truckType.c_str(),
+                        record.m_time, run.time, run.isDone ? "" : "nobody came through");
+            std::fflush(stdout);
+            areAllThere &= run.isDone;
+            if (!run.isDone) continue;
+            record.m_distance = run.distance;
+            if (record.m_completedStage) record.m_time = std::round(run.time * 100) / 100;
+            SaveGhost(*stage, record, run);
+            SaveRecord(record);
+        }
+    }
+    return areAllThere;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+
+class Level;
+class TruckController;
+
+// Drives a truck over a stage as a careful player would: lifts off when the
+// nose rises, turns in the air to the slope where it will land, rocks free
+// when stuck. The same run again is the same drive.
+class StageDriver {
+public:
+    struct Style {
+        float topSpeed = 100;      // m/s; lifts off above it
+        float boldestLean = 25;    // degrees of nose above the ground
+        double reactionTime = 0.2;  // s
+        double startDelay = 0;      // s before the first gas
+    };
+    explicit StageDriver(const Style& style) : m_style(style) {}
+
+    void Drive(TruckController& truck, const Level& level);  // before each physics step
+
+private:
+    struct Pedals {
+        bool gas = false, brake = false;
+    };
+    Pedals Want(const TruckController& truck, const Level& level);
+
+    Style m_style;
+    std::array<Pedals, 32> m_wanted{};  // of the last steps
+    size_t m_step = 0;
+    int m_stillSteps = 0;
+};
