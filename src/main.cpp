@@ -21,6 +21,7 @@
 #include "tools/automation/GameFacts.h"
 #include "tools/automation/Server.h"
 #include "tools/automation/VorlaAppium.h"
+#include "tools/ghosts/GhostBaker.h"
 
 namespace {
 
@@ -30,6 +31,8 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --picture FILE     save the last frame as a PNG picture
   --scene NAME       start in another scene than "Boot"
   --automation       let programs on this machine play: see docs/automation.md
+  --bake-ghosts      record the ghosts that come with the game anew, and end;
+                     a stage's name behind it means only that one
   -reset             forget all progress and settings
   -skiptutorial      leave out the introduction
   -unlockAll         open all trucks and stages
@@ -46,6 +49,7 @@ struct Options {
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
+    std::optional<std::string> ghosts;  // of that stage; empty: of all
 };
 
 // Others than these are left to the game: see Game::Platform.
@@ -64,6 +68,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.picture = arguments[++i];
         } else if (name == "--scene" && hasValue) {
             options.scene = arguments[++i];
+        } else if (name == "--bake-ghosts") {
+            options.ghosts = hasValue ? arguments[++i] : "";
         } else if (name == "--help" || name == "--frames" || name == "--picture" || name == "--scene") {
             return std::nullopt;
         }
@@ -137,6 +143,7 @@ int main(int argc, char** argv) {
         std::fputs(k_help, stdout);
         return EXIT_FAILURE;
     }
+    if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
     TheRandom().Seed(static_cast<int32_t>(std::chrono::system_clock::now().time_since_epoch().count()));
 
     try {

@@ -186,8 +186,8 @@ TimeSpan Leaderboard::TimeToNextGet() const {
 
 void Leaderboard::GetSocialLeaderboard(bool force) {
     const LoginManager* login = Game::LoginManager();
-    const bool isDue = force || TimeToNextGet().ticks < 0;
-    if (!isDue || !VorlaBackend::IsLoggedIn() || !login || !login->IsAssociated(ESocialProvider::k_eFacebook)) return;
+    if (!VorlaBackend::IsLoggedIn() || !login || !login->IsAssociated(ESocialProvider::k_eFacebook)) return;
+    if (!force && TimeToNextGet().ticks >= 0) return;
     const auto take = [stage = m_stage](const Value& response) {
         if (!stage || !stage->HasLeaderboard()) return;
         stage->Leaderboard()->ParseServerResponse(ResponseHelper(response).GetList<Value>("leaderboard"));

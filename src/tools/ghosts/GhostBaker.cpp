@@ -28,8 +28,8 @@
 
 namespace {
 
-constexpr double k_longestRun = 240;  // s
-constexpr float k_closeEnough = 0.5f;  // s off the mark; a late start makes up for it
+constexpr double k_longestRun = 100;  // s; whoever needs longer is stuck
+constexpr float k_exact = 0.005f;    // s; the race's clock knows hundredths
 
 struct Run {
     bool isDone = false;  // alive where it was meant to end
@@ -42,8 +42,7 @@ struct Run {
 class Racing {
 public:
     Racing() {
-        const std::string folder = std::filesystem::temp_directory_path() / ("ghosts" + std::to_string(getpid()));
-        TheHost().dataFolder = folder;
+        TheHost().dataFolder = std::filesystem::temp_directory_path() / ("ghosts" + std::to_string(getpid()));
         VorlaPlayerPrefs::Get();
         VorlaSaveManager::Create<SaveManager>();
         SaveManager::ResetLocal("save", false);
@@ -103,38 +102,40 @@ private:
     Ref<Level> m_level;
 };
 
-// The driver who comes in at the mark: the slowest truck that can, held back as much as it takes.
+// The smallest value within the range, to `step`, that makes it too slow; the end of the range if none does.
+template <class F>
+float FindLimit(float good, float slow, float step, const F& isTooSlow) {
+    while (std::abs(slow - good) > step) {
+        const float middle = (good + slow) / 2;
+        (isTooSlow(middle) ? slow : good) = middle;
+    }
+    return slow;
+}
+
+// The driver who comes in at the mark: in the weakest truck that can, held back as much as it takes.
 Run MeetMark(Racing& racing, const StageInfo::Ghost& mark) {
     if (!mark.m_completedStage) {
         Run run;
         for (float speed = 12; speed > 4 && !run.isDone; speed -= 1) run = racing.Race({.topSpeed = speed}, 0, mark.m_distance);
         return run;
     }
-    constexpr int k_toTheFinish = std::numeric_limits<int>::max();
     Run best;
-    const auto isBetter = [&](const Run& run) {
-        return run.isDone && (!best.isDone || std::abs(run.time - mark.m_time) < std::abs(best.time - mark.m_time));
-    };
     for (const int upgrades : {0, 3, 6, 9}) {
-        float slow = 3, fast = 30;
-        for (StageDriver::Style style{.topSpeed = fast}; fast - slow > 0.02f; style.topSpeed = (slow + fast) / 2) {
-            Run run = racing.Race(style, upgrades, k_toTheFinish);
-            if (isBetter(run)) best = run;
-            const float early = mark.m_time - run.time;
-            if (run.isDone && early < 0) {
-                if (style.topSpeed == fast) break;  // it needs a better truck
-                slow = style.topSpeed;
-                continue;
-            }
-            fast = style.topSpeed;
-            if (!run.isDone || early > k_closeEnough) continue;
-            for (int i = 0; i < 5 && std::abs(run.time - mark.m_time) > 0.005f; ++i) {
-                style.startDelay = std::max(0.0, style.startDelay + static_cast<double>(mark.m_time - run.time));
-                run = racing.Race(style, upgrades, k_toTheFinish);
-                if (isBetter(run)) best = run;
-            }
-            if (std::abs(best.time - mark.m_time) <= 0.05f) return best;
+        // Whoever doesn't come through drives too fast.
+        const auto isTooSlow = [&](const StageDriver::Style& style) {
+            const Run run = racing.Race(style, upgrades, std::numeric_limits<int>::max());
+            const auto miss = [&](const Run& of) { return std::abs(of.time - mark.m_time); };
+            if (run.isDone && (!best.isDone || miss(run) < miss(best))) best = run;
+            return run.isDone && run.time > mark.m_time + k_exact;
+        };
+        constexpr float k_fastest = 30, k_slowest = 3, k_longestRollOut = 60;
+        if (isTooSlow({.topSpeed = k_fastest})) continue;
+        float speed = FindLimit(k_fastest, k_slowest, 0.1f, [&](float limit) { return isTooSlow({.topSpeed = limit}); });
+        for (int i = 0; i < 10 && std::abs(best.time - mark.m_time) > k_exact; ++i) {
+            speed += 0.1f;
+            FindLimit(0, k_longestRollOut, 0.2f, [&](float metres) { return isTooSlow({speed, metres}); });
         }
+        if (best.isDone) return best;
     }
     return best;
 }
@@ -160,6 +161,8 @@ void SaveRecord(const StageInfo::Ghost& record) {
 }  // namespace
 
 bool BakeGhosts(std::string_view stageName) {
+    setenv("SDL_AUDIODRIVER", "dummy", 1);  // as fast as it can, so there is nothing to hear
+    SetLogConsole(true, LogKind::Error);
     Racing racing;
     bool areAllThere = true;
     std::printf("%-14s %-12s %8s %8s\n", "stage", "truck", "mark", "driven");

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr float k_gravity = 9.81f;
+constexpr float k_boldestLean = 25;  // degrees of nose above the ground
 
 float SlopeAt(const Level& level, float x) {
     const Curve& ground = level.HillCurveCombined();
@@ -21,12 +22,9 @@ float SlopeAt(const Level& level, float x) {
 
 void StageDriver::Drive(TruckController& truck, const Level& level) {
     m_wanted[m_step % m_wanted.size()] = Want(truck, level);
-    const auto reaction = static_cast<size_t>(m_style.reactionTime / World::k_step);
-    const bool isOff = static_cast<double>(m_step) * World::k_step < m_style.startDelay;
-    const Pedals pedals = isOff || m_step < reaction ? Pedals{!isOff} : m_wanted[(m_step - reaction) % m_wanted.size()];
+    const Pedals pedals = ++m_step < m_wanted.size() ? Pedals{.gas = true} : m_wanted[m_step % m_wanted.size()];
     truck.SetRightInput(pedals.gas);
     truck.SetLeftInput(pedals.brake);
-    ++m_step;
 }
 
 StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level& level) {
@@ -39,7 +37,8 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
     }
     if (truck.AreWheelsGrounded() || truck.IsInWater()) {
         const float slope = truck.AreWheelsGrounded() ? SlopeAt(level, at.x) : 0;
-        return {speed.x < m_style.topSpeed && shell.Angle() - slope < m_style.boldestLean, false};
+        const bool isRollingOut = at.x > level.GetLevelDistance() - m_style.rollOut;
+        return {.gas = speed.x < m_style.topSpeed && shell.Angle() - slope < k_boldestLean && !isRollingOut};
     }
     const auto isAboveGround = [&](float t) {
         constexpr float k_hullHeight = 0.8f;

@@ -12,10 +12,8 @@ class TruckController;
 class StageDriver {
 public:
     struct Style {
-        float topSpeed = 100;      // m/s; lifts off above it
-        float boldestLean = 25;    // degrees of nose above the ground
-        double reactionTime = 0.2;  // s
-        double startDelay = 0;      // s before the first gas
+        float topSpeed = 100;   // m/s; lifts off above it
+        float rollOut = 0;      // the last metres before the finish, without gas
     };
     explicit StageDriver(const Style& style) : m_style(style) {}
 
@@ -28,7 +26,7 @@ private:
     Pedals Want(const TruckController& truck, const Level& level);
 
     Style m_style;
-    std::array<Pedals, 32> m_wanted{};  // of the last steps
+    std::array<Pedals, 11> m_wanted{};  // of the last 0.2 s: nobody reacts at once
     size_t m_step = 0;
     int m_stillSteps = 0;
 };
