@@ -358,19 +358,13 @@ struct StartStageRequest : JobRequest {
     using JobRequest::JobRequest;
     bool Process(Value&) override {
         if (!m_isLoading) return Load();
-        const Level* level = Game::Level();
-        const VorlaScreenBase* screen = Game::ScreenManager()->CurrentScreen();
-        if (!*m_isLoaded || !level || !level->IsInRace()) {
-            const bool isThere = screen && screen->ScreenName() == ScreenNames::RaceScreen && screen->IsOpen();
-            if (*m_isLoaded && !isThere) Route(ScreenNames::RaceScreen);
-            return false;
-        }
-        return true;
+        if (!*m_isLoaded) return false;
+        if (!m_hasOpened) OpenRace();
+        m_hasOpened = true;
+        return Game::Level() && Game::Level()->IsInRace();
     }
 
 private:
-    static void Route(ScreenNames screen) { EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, screen); }
-
     bool Load() {
         if (!Game::SetLibrary() || !Game::Player() || !Game::ScreenManager()) throw std::runtime_error("The game is still starting");
         const std::string truck = Text("truck");
@@ -389,11 +383,23 @@ private:
             if (Game::Level()) Game::Level()->SetupRace();
             Game::OnLevelLoaded().Remove(*id);
         });
+        if (VorlaScreenBase* screen = Game::ScreenManager()->CurrentScreen()) screen->Close();
         Game::Get()->LoadStage(stage, false, true);
         return false;
     }
 
-    bool m_isLoading = false;
+    // Nobody goes to the screen that he is on: it only opens anew, for the new stage.
+    static void OpenRace() {
+        VorlaScreenBase* screen = Game::ScreenManager()->CurrentScreen();
+        if (screen && screen->ScreenName() == ScreenNames::RaceScreen) {
+            screen->RefreshContent({});
+            screen->Open();
+        } else {
+            EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::RaceScreen);
+        }
+    }
+
+    bool m_isLoading = false, m_hasOpened = false;
     std::shared_ptr<bool> m_isLoaded;
 };
 
