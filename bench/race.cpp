@@ -1,0 +1,123 @@
+// The whole game as a player has it: from its start over the first press to the
+// end of a race, first seen and then unseen.
+#include <sys/resource.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <new>
+
+#include "engine/base/Log.h"
+#include "engine/device/HostInfo.h"
+#include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Window.h"
+#include "engine/scene/Template.h"
+#include "engine/ui/UISystem.h"
+#include "game/progression/SetLibrary.h"
+#include "game/progression/StageInfo.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/track/Level.h"
+#include "game/vehicle/TruckController.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+static std::atomic<long> g_allocations = 0;
+
+void* operator new(size_t size) {
+    ++g_allocations;
+    if (void* memory = std::malloc(size)) return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace {
+
+constexpr double k_frame = 1.0 / 30;
+
+double Seconds(const std::function<void()>& run) {
+    const auto from = std::chrono::steady_clock::now();
+    run();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
+}
+
+void FramesUntil(World& world, const std::function<bool()>& isThere) {
+    for (int i = 0; !isThere(); ++i) {
+        if (i > 3000) {
+            std::printf("race: the game never got there\n");
+            std::exit(EXIT_FAILURE);
+        }
+        world.Frame(k_frame);
+    }
+}
+
+bool IsOnTheLine() {
+    const VorlaScreenManager* screens = Game::ScreenManager();
+    return screens && screens->CurrentScreen() && screens->CurrentScreen()->ScreenName() == ScreenNames::RaceScreen &&
+           Game::Level() && Game::Level()->IsInRace();
+}
+
+void HoldGas() { Game::Level()->PlayerTruckController()->SetRightInput(true); }
+
+}  // namespace
+
+int main() {
+    SetLogConsole(false);
+    Window::OpenOffscreen(1280, 720);
+    World world;
+    Graphics& graphics = world.Service<Graphics>();
+    world.Service<UISystem>();
+
+    graphics.m_isOn = false;
+    const double start = Seconds([&] {
+        LoadSceneFile("Boot");
+        FramesUntil(world, [] {
+            const VorlaScreenManager* screens = Game::ScreenManager();
+            return screens && screens->CurrentScreen();
+        });
+    });
+    std::printf("start to the first screen: %.2f s\n", start);
+    FramesUntil(world, IsOnTheLine);
+
+    const double load = Seconds([&] {
+        Game::Get()->LoadStage(Game::SetLibrary()->FindStageByName("Tropical04"), false, true);
+        FramesUntil(world, [] {
+            const Level* level = Game::Level();
+            return level && level->IsInitiated() && level->StageInfo()->m_name == "Tropical04" &&
+                   level->PlayerTruckController();
+        });
+    });
+    std::printf("stage chosen to truck on the line: %.2f s\n", load);
+
+    Game::Level()->SetupRace();
+    world.Frame(k_frame);
+    Game::Level()->StartRace();
+    const auto drive = [&](int frames) {
+        for (int i = 0; i < frames; ++i) {
+            HoldGas();
+            world.Frame(k_frame);
+        }
+    };
+    drive(60);  // everything has been seen once
+    const double unseen = Seconds([&] { drive(150); });
+    std::printf("race without drawing: %.0f times real time\n", 150 * k_frame / unseen);
+
+    graphics.m_isOn = true;
+    drive(10);
+    const long before = g_allocations;
+    const double seen = Seconds([&] {
+        drive(60);
+        Gfx::Finish();
+    });
+    std::printf("frame at 1280 x 720 with the interface: %.1f ms\n", 1000 * seen / 60);
+    std::printf("allocations a frame: %.1f\n", static_cast<double>(g_allocations - before) / 60);
+
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    std::printf("peak memory in a race: %ld MB\n", usage.ru_maxrss / 1024);
+    std::fflush(stdout);
+}
