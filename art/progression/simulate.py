@@ -170,7 +170,7 @@ class Player:
         return .00873 * (truck_by_name[truck]["base"]["forwardSpeed"] + rows[truck][0][self.levels[truck][0]].get("forwardSpeed", 0))
 
     def pace(self, i, truck, top):
-        return top * (.87 + .1 * self.skill + .04 * LIKES[truck, i] + (.05 if stages[i]["levelType"] == "Dash" else 0))  # as bought, held gas makes .95
+        return top * (.875 + .15 * self.skill + .05 * LIKES[truck, i] + (.12 if stages[i]["levelType"] == "Dash" else 0))  # as bought, held gas makes .95
 
     def wishes(self):
         """(how much, stage, truck) for everything worth driving now. Players are optimists, hence the halved obstacles."""

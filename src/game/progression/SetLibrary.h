@@ -80,9 +80,11 @@ public:
     void ClearPlayerLeaderboardEntries();
     void SetStateFromServer(const Value& response);
     void ApplyLatestABTestData() {}
+    void RenderDebug();
 
 private:
     void ReadStages();
+    void SetFirstLevelCohort(int cohort);
     const Set* SetOf(const StageInfo& stage) const;  // null when it is in none
     StageInfo* FirstStage() const { return m_stages.front().Get(); }
 

@@ -111,6 +111,8 @@ public:
     static int32_t OfflineCurrencySpent();
     static void SetOfflineCurrencySpent(int32_t quantity);
 
+    void RenderDebug();
+
 protected:
     void Subscribe() override;
 

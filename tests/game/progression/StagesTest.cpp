@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/scene/Resources.h"
+#include "engine/ui/DebugGui.h"
 #include "game/progression/SetLibrary.h"
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
@@ -104,6 +105,15 @@ TEST_F(Stages, TellTheirBest) {
     StageInfo::VehicleRecord record;
     record.m_time = 65.5f;
     EXPECT_EQ(StageInfo::AsString(record), "1:05.50");
+}
+
+TEST_F(Stages, DevelopersOpenThemAll) {
+    auto& gui = m_world.Service<DebugGui>();
+    gui.OnDraw(*m_library, [this] { m_library->RenderDebug(); });
+    gui.Press("Unlock all");
+    m_world.Frame(0.02);
+    EXPECT_EQ(m_library->GetLastUnlockedStage(), m_library->Stages().back().Get());
+    EXPECT_EQ(m_library->GetPendingStageUnlock(), nullptr);
 }
 
 // The panel of goals shows the easiest one first.
