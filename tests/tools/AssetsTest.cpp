@@ -18,6 +18,8 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "game/ghosts/ReplayDescription.h"
+#include "game/track/LevelChunk.h"
+#include "game/track/StageFile.h"
 
 namespace {
 
@@ -62,6 +64,19 @@ TEST(Assets, EveryPhysicsMaterial) { LoadEvery<PhysicsMaterial>(); }
 TEST(Assets, EveryGhost) { LoadEvery<ReplayDescription>(); }
 
 // A resource is found by its name alone, so a second file of that name would hide one of them.
+TEST(Assets, EveryStage) {
+    World world;
+    for (const std::string& file : AllAssetFiles(".json", "stages")) {
+        const Object* stage = FindStage(AssetName(file));
+        ASSERT_TRUE(stage) << file;
+        const Level& level = *stage->Find<Level>();
+        const bool isWhole = !stage->Find<LevelChunk>() && level.m_levelType == Level::LevelType::Standard;
+        if (isWhole) {
+            EXPECT_EQ(level.m_levelSections.back().m_type, LevelSection::LevelSectionType::FinishLine) << file;
+        }
+    }
+}
+
 TEST(Assets, NamesAreUnique) {
     std::map<std::string, std::string> fileOf;
     for (const std::string& file : AllAssetFiles(".xml .json .glb .png .jpg .ogg .anim .material .shader .ghost")) {

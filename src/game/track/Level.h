@@ -90,6 +90,7 @@ public:
     void RespawnStart();  // the first press after a respawn
     void QuitRace();  // to the choice of trucks; Component::OnQuit is the end of the program
     void MovePlayer(int moveDelta);  // by sections; the run no longer counts
+    void RenderDebugPanel();
 
     bool HasRaceStarted() const { return m_raceTime >= 0; }
     bool PlayerHasFinished() const;

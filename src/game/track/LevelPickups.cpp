@@ -5,6 +5,7 @@
 
 #include "engine/base/Numbers.h"
 #include "game/track/Level.h"
+#include "game/track/build/Bridges.h"
 #include "game/track/build/Hills.h"
 #include "game/track/obstacles/CarCrushController.h"
 #include "game/track/pickups/CoinObject.h"
@@ -88,5 +89,8 @@ void Level::ActivateProps(const Window& ofPlayer, const Window& ofGhost, bool ha
         if (!car) continue;
         const Vec3 at = car->GetObject().Position();
         car->GetObject().SetActive(ofPlayer.Has(at.x) || (at.z > 0 && ofGhost.Has(at.x)));
+    }
+    for (const auto& pool : m_pools) {
+        if (const auto* bridges = dynamic_cast<const CrumbleBridges*>(pool.get())) bridges->Activate(ofPlayer, ofGhost);
     }
 }

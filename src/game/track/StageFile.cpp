@@ -1,5 +1,6 @@
 #include "game/track/StageFile.h"
 
+#include <algorithm>
 #include <map>
 
 #include "engine/base/Json.h"
@@ -158,7 +159,6 @@ void ReadLevel(Level& level, const Value& value, const std::string& file) {
         throw ContentError(file, 0, error.what());
     }
 
-    bool hasHill = false;
     const Value& sections = value["sections"];
     for (size_t i = 0; i < sections.Size(); ++i) {
         try {
@@ -167,8 +167,10 @@ void ReadLevel(Level& level, const Value& value, const std::string& file) {
             const std::string kind = sections[i]["type"].AsText("Hill");
             throw ContentError(file, 0, "section " + std::to_string(i + 1) + " (" + kind + "): " + error.what());
         }
-        hasHill |= level.m_levelSections.back().m_type == LevelSection::LevelSectionType::Hill;
     }
+    const bool hasHill = std::ranges::any_of(level.m_levelSections, [](const LevelSection& section) {
+        return section.m_type == LevelSection::LevelSectionType::Hill;
+    });
     if (!hasHill && level.m_levelType == Level::LevelType::Standard) {
         throw ContentError(file, 0, "sections: a stage needs a hill");
     }

@@ -21,7 +21,8 @@ class Object;
 //   coins  [x, above the ground, tier 1 to 3 = 1, how many = 1, metres between them = 2]
 //   fuel   [x, above the ground]
 //   props  [type, x, above the ground, degrees = 0, {other fields} = {}]
-// An object in place of such a list holds the record's exact fields.
+// An object in place of such a list holds the record's exact fields. That form is
+// also what ToJson(ToValue(level)) writes.
 
 // The stage as a template with a Level (or LevelChunk) on its root, kept for the
 // life of the world: clone it to race on it. Null, with the error in the log,

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/base/ContentError.h"
+#include "engine/base/Json.h"
 #include "engine/scene/World.h"
 #include "game/track/LevelChunk.h"
 
@@ -33,6 +33,16 @@ TEST(StageFile, ReadsShortAndExactForms) {
     EXPECT_TRUE(hill.m_props.at(0).m_waitForTrigger);
     EXPECT_FLOAT_EQ(hill.m_props.at(0).m_position.y, 8.6f);
     EXPECT_FLOAT_EQ(level.m_levelSections[1].Span(), 12);
+}
+
+TEST(StageFile, ReadsWhatWasWritten) {
+    World world;
+    const std::unique_ptr<Object> stage = ParseStage(R"({ "noiseAmplitude": 0.5, "sections": [
+        { "hill": [[0,0],[30,4],[60,0]], "coins": [[9,1,2]] }, { "type": "Loop", "loopType": "Double" } ] })", "A.json");
+    const std::string written = ToJson(ToValue(*stage->Find<Level>()));
+    const std::unique_ptr<Object> again = ParseStage(written, "B.json");
+    EXPECT_EQ(ToJson(ToValue(*again->Find<Level>())), written);
+    EXPECT_EQ(again->Find<Level>()->m_levelSections.at(1).m_loopType, LevelSection::LoopType::Double);
 }
 
 struct BrokenStage {

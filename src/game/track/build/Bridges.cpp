@@ -272,3 +272,20 @@ void CrumbleBridges::Lay(const Planks& planks, const LevelSection& section, floa
         plank.ResetCrumbleBridge();
     }
 }
+
+// Seen by the player, solid for the truck of its lane. What falls goes on falling.
+void CrumbleBridges::Activate(const Level::Window& ofPlayer, const Level::Window& ofGhost) const {
+    for (const Row& row : Rows()) {
+        for (size_t lane = 0; lane < 2; ++lane) {
+            for (const Ref<CrumbleBridgeSection>& plank : row.lanes[lane]) {
+                if (!plank->GetObject().IsActive()) continue;
+                const float x = plank->GetObject().Position().x;
+                const bool isFalling = (plank->IsPrimed() || plank->HasCrumbled()) && !plank->IsDisabled();
+                const bool isSolid = isFalling || (lane == 0 ? ofPlayer : ofGhost).Has(x);
+                plank->EnableRendering(ofPlayer.Has(x));
+                plank->EnablePhysics(isSolid, false);
+                plank->SetEnabled(isSolid);
+            }
+        }
+    }
+}

@@ -4,12 +4,11 @@
 #include <vector>
 
 #include "engine/base/Ref.h"
-#include "game/track/LevelSection.h"
+#include "game/track/Level.h"
 #include "game/track/build/TrackPool.h"
 
 class CrumbleBridgeSection;
 class EdgeCollider;
-class Level;
 class Object;
 class RopeBridgeSection;
 
@@ -81,6 +80,7 @@ class CrumbleBridges : public PlankBridges<CrumbleBridgeSection> {
 public:
     using PlankBridges::PlankBridges;
     bool Takes(const LevelSection& section) const override;
+    void Activate(const Level::Window& ofPlayer, const Level::Window& ofGhost) const;
 
 private:
     Object* FindModel() const override;
