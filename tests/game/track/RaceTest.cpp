@@ -87,3 +87,14 @@ TEST(Race, RunsFromTheFirstPressToTheResults) {
     EXPECT_EQ(level.NormalCurrencyCollected(), 0);
     EXPECT_NEAR(race.X(), -5, 0.1);
 }
+
+TEST(RandomStages, AreFinished) {
+    for (const int seed : {1, 4, 6}) {
+        TrackRace race(R"({ "levelType": "Randomised", "minChunks": 6, "maxChunks": 8, "difficultyCurve": [[0,0],[1,8]], "randomSeed": )" +
+                           std::to_string(seed) + "}",
+                       "Buggy");
+        for (double seconds = 0; seconds < 200 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step) race.DriveOn();
+        EXPECT_TRUE(race.GetLevel().PlayerHasFinished()) << "seed " << seed << ", " << race.HowItEnded();
+        EXPECT_LE(race.Deaths(), 2) << "seed " << seed;
+    }
+}
