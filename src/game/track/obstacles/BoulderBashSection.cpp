@@ -1,8 +1,16 @@
 #include "game/track/obstacles/BoulderBashSection.h"
 
 #include "engine/physics/Collider.h"
+#include "game/track/props/PropObject.h"
 
 COMPONENT(BoulderBashSection)
+
+void BoulderBashSection::OnEnable() {
+    m_parts.Restore();
+    for (PropObject* boulder : GetObject().FindAllInChildren<PropObject>()) {
+        if (boulder->HasStarted()) boulder->ResetProp();
+    }
+}
 
 void BoulderBashSection::SetRavineWidth(float width) {
     constexpr float k_lip = 10, k_deathHeight = -10;  // where the gap starts; how deep a truck falls

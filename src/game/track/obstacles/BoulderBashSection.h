@@ -5,7 +5,8 @@
 
 class EdgeCollider;
 
-// A leap over a gap as wide as the stage wants, into a row of boulders.
+// A leap over a gap as wide as the stage wants, into a row of boulders that
+// burst when a truck touches them.
 class BoulderBashSection : public Component {
 public:
     Ref<Object> m_end;  // the far side
@@ -15,7 +16,7 @@ public:
     void SetRavineWidth(float width);
 
     void OnWake() override { m_parts.RememberBodies(GetObject()); }
-    void OnEnable() override { m_parts.Restore(); }
+    void OnEnable() override;
 
 private:
     PoseCache m_parts;

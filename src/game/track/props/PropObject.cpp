@@ -63,7 +63,7 @@ bool PropObject::SetUp() {
         return false;
     }
     GetObject().EachInTree(Inactive::Skip, [&](Object& object) {
-        m_startPlaces.push_back({&object, object.Position(), object.Rotation()});
+        m_startPlaces.push_back({&object, object.LocalPosition(), object.LocalRotation()});
         return true;
     });
     SortParts();
@@ -404,7 +404,9 @@ void PropObject::EnablePhysics(bool enable, bool zeroVelocities) {
 void PropObject::ResetProp() {
     if (!SetUp()) return;
     for (const Place& place : m_startPlaces) {
-        if (place.object) place.object->SetPose(place.position, place.rotation);
+        if (!place.object) continue;
+        place.object->SetLocalPosition(place.position);
+        place.object->SetLocalRotation(place.rotation);
     }
     if (m_rigidbody) {
         Stop(*m_rigidbody);

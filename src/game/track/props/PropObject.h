@@ -33,6 +33,7 @@ public:
     MEMBER_ENUM(WindType, None, Fan, Tornado)
 
     Ref<Object> m_master, m_debrisGroup;
+    ::PlayerType m_playerType = ::PlayerType::Player;  // whose lane it is in
     bool m_static = false;
 
     float m_triggerDistance = -10;  // metres from the prop to the line across the track that wakes it
@@ -75,7 +76,7 @@ public:
     float m_snowDrag = 4;
 
     float m_audioPitchRange = 0, m_audioVolumeRange = 0;  // random lowering, as a part
-    FIELDS_AFTER(Component, m_master, m_debrisGroup, m_static, m_triggerDistance, m_waitForTrigger,
+    FIELDS_AFTER(Component, m_master, m_debrisGroup, m_playerType, m_static, m_triggerDistance, m_waitForTrigger,
                  m_triggerPrimesExplosion, m_invertForOpponent, m_extendDeactivateRange,
                  m_extendDeactivateRangeWhenBroken, m_collisionForce, m_collisionSounds, m_landingThreshold,
                  m_landingSounds, m_breakable, m_breakableMode, m_breakForce, m_breakTimer, m_breakPrimedEffect,
@@ -109,7 +110,7 @@ public:
 private:
     struct Place {
         Ref<Object> object;
-        Vec3 position;
+        Vec3 position;  // below its parent, which may be moved
         Quat rotation;
     };
 
@@ -136,7 +137,6 @@ private:
     void PutDebrisInPlace() const;
     void ShowEffect(ParticleSystem* effect) const;
 
-    ::PlayerType m_playerType = ::PlayerType::Player;
     bool m_isSetUp = false, m_isUnusable = false;
     std::vector<Place> m_startPlaces;
 

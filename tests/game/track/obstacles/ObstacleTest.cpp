@@ -21,6 +21,7 @@
 #include "game/track/obstacles/LoopSection.h"
 #include "game/track/obstacles/SpringMineController.h"
 #include "game/track/obstacles/WaterPoolSection.h"
+#include "game/track/props/PropObject.h"
 
 namespace {
 
@@ -69,7 +70,6 @@ INSTANTIATE_TEST_SUITE_P(Track, Obstacles, testing::Values(
     Meeting{"Catapult", "TropicalCatapult", 25, 0, 9, "ChargePlayer/Button", 0.15f, 0},
     Meeting{"DoorDrop", "TropicalDoorDrop", 18, 0, 14, "FramePlayer", 0.05f, 0},
     Meeting{"PowerPulley", "TropicalPowerPulley", 25, -20, 11, "LiftPlayer/Platform", 0.5f, 0},
-    Meeting{"BoulderBash", "TropicalBoulderBash", 45, 0, 14, "Boulder2Player", 1, 0},
     Meeting{"CarCrushing", "TropicalCarCrushing", 30, 0, 5, "FourCars2Player/Middle", 0.05f, 0},
     Meeting{"Drawbridge", "TropicalDrawbridge", 10.5f, 0, 11, "ShortDeckPlayer", 0, 0.02f}),
     [](const auto& row) { return row.param.name; });
@@ -87,6 +87,28 @@ TEST(Catapult, ThrowsAsFarAsItWasCharged) {
         before = scene.X();
         scene.Reset();
         scene.Wait(0.5);
+    }
+}
+
+TEST(BoulderBash, BurstsItsBouldersAndLetsTheTruckGoOn) {
+    ObstacleScene scene("TropicalBoulderBash", 45);
+    for (const float x : {0.0f, 100.0f}) {  // the stage moves it while it is off
+        scene.Obstacle().SetActive(false);
+        scene.Obstacle().SetPosition({x, 0, 0});
+        scene.Obstacle().SetActive(true);
+        scene.Wait(0.5);
+        for (const char* boulder : {"Boulder1Player", "Boulder3Player", "Boulder2Opponent"}) {
+            EXPECT_FALSE(scene.Part(boulder).Find<PropObject>()->IsBroken()) << boulder;
+            EXPECT_GT(scene.Part(boulder + std::string("/Master")).Position().x, x + 33) << boulder;
+        }
+        if (x > 0) continue;
+        scene.PutTruckAt(-25);
+        EXPECT_TRUE(scene.DriveTo(60, 14));
+        EXPECT_GT(scene.Driver().m_near->Velocity().x, 9);
+        for (const char* boulder : {"Boulder1Player", "Boulder2Player", "Boulder3Player"}) {
+            EXPECT_TRUE(scene.Part(boulder).Find<PropObject>()->IsBroken()) << boulder;
+        }
+        EXPECT_FALSE(scene.Part("Boulder1Opponent").Find<PropObject>()->IsBroken());
     }
 }
 
