@@ -47,6 +47,7 @@ void StageInfo::Reset() {
         VorlaCore::LogError("[StageInfo] Error: Expected SaveData for " + std::to_string(m_id) + " but got none!");
         return;
     }
+    BestVehicleRecord();  // moves it to today's key, where BestTime looks
     CreateLeaderboards();
 }
 

@@ -101,10 +101,10 @@ public:
     std::shared_ptr<VehicleRecord> GetRecordForType(VehicleType type, int prestige) const;
     std::shared_ptr<VehicleRecord> BestVehicleRecord() const;
     std::shared_ptr<VehicleRecord> CurrentVehicleRecord() const;  // of the truck that the player has loaded
-    bool IsCompleted() const { return BestVehicleRecord()->IsFinished(); }
+    bool IsCompleted() const { return BestTime() != k_noBestTimeValue; }
     bool IsCompletedCurrentVehicle() const { return CurrentVehicleRecord()->IsFinished(); }
-    float BestTime() const { return BestVehicleRecord()->m_time; }
-    int BestDistance() const { return BestVehicleRecord()->m_distance; }
+    float BestTime() const { return GetVehicleBestTime(BestVehicle(), BestVehiclePrestigeLevel()); }
+    int BestDistance() const { return GetVehicleBestDistance(BestVehicle(), BestVehiclePrestigeLevel()); }
     VehicleType BestVehicle() const { return m_save ? m_save->m_bestVehicle : VehicleType::None; }
     void SetBestVehicle(VehicleType type) { m_save->m_bestVehicle = type; }
     int BestVehiclePrestigeLevel() const { return m_save ? m_save->m_bestVehiclePrestigeLevel : 0; }
