@@ -1,5 +1,6 @@
 // The program: opens the window, steps the world, and ends it in good order.
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -140,8 +141,9 @@ int main(int argc, char** argv) {
     SetLaunchArguments({argv + 1, argv + argc});
     const std::optional<Options> options = ReadOptions(TheHost().arguments);
     if (!options) {
-        std::fputs(k_help, stdout);
-        return EXIT_FAILURE;
+        const bool isAsked = std::ranges::count(TheHost().arguments, "--help") > 0;
+        std::fputs(k_help, isAsked ? stdout : stderr);
+        return isAsked ? EXIT_SUCCESS : EXIT_FAILURE;
     }
     if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
     TheRandom().Seed(static_cast<int32_t>(std::chrono::system_clock::now().time_since_epoch().count()));

@@ -217,6 +217,7 @@ private:
     // --- Tasks of the start-up list, in their order (GameStart.cpp)
     void SetUpLog();
     DelayableScheduler::TaskQueue FindScreenManager();
+    void MakeGamepadController();
     static void AddCurrencies();
     static void AddLeaderboards();
     static void SetUpSave();

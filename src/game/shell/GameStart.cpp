@@ -35,6 +35,7 @@
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/social/VorlaSocial.h"
 #include "platform/store/Currency.h"
+#include "ui/framework/GamepadController.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -82,6 +83,7 @@ void Game::StartGame() {
     queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_PlatformInitialized); });
 
     queue.AppendTask([] { VorlaText::SetLocalisationSystem(&Localise, &LocaliseKeyExists); });
+    queue.AppendTask([this] { MakeGamepadController(); });
     queue.AppendTask([this] { InitSpriteManager(); });
     queue.AppendTask([] { TruckLibrary()->Init(); });
     queue.AppendTask([] { SetLibrary()->Init(); });
@@ -137,6 +139,11 @@ void Game::SetUpLog() {
 DelayableScheduler::TaskQueue Game::FindScreenManager() {
     if (m_vorlaUI) m_screenManager = m_vorlaUI->FindInChildren<VorlaScreenManager>(Inactive::Include);
     return m_screenManager ? m_screenManager->CreatePreloadTasks() : DelayableScheduler::TaskQueue();
+}
+
+void Game::MakeGamepadController() {
+    if (m_gameController) return;
+    m_gameController = &Object::Create("GamepadController", {.parent = &GetObject()}).Add<GamepadController>();
 }
 
 void Game::AddCurrencies() {
