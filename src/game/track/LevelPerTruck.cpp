@@ -1,6 +1,7 @@
 // Trucks differ in how the track treats them. These hand the measures of the
 // player's truck, and where it matters the ghost's, to what stands on the track.
 
+#include "engine/physics/Collider.h"
 #include "engine/render/Sprite.h"
 #include "engine/render/Texture.h"
 #include "engine/scene/Layers.h"
@@ -103,7 +104,10 @@ void Level::UpdateLauncherForceScale() {
     if (const Truck* truck = PlayerTruck()) m_launcherForceScale = truck->m_launcherForceScale;
 }
 
-void Level::UpdateHillPhysics() { m_hills->UpdatePhysics(); }
+void Level::UpdateHillPhysics() {
+    m_hills->UpdatePhysics();
+    if (m_startlineCollider) m_startlineCollider->SetMaterial(GetHillPhysicsMaterial(m_startlineSurfaceType, true));
+}
 
 // Coins show the icon of the truck that earns them.
 void Level::SetupCoinsForPlayerTruck() {
