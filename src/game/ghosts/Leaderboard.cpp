@@ -105,14 +105,18 @@ void Leaderboard::SortEntries() {
     for (int i = 0; i < NumEntries(); ++i) {
         LeaderboardEntry& entry = GetEntry(i);
         entry.m_rank = i + 1;
-        if (entry.m_isPlayer) m_playerIndex = i;
-        else if (entry.IsFriend() && m_playerIndex == -1) m_playerBeatsAllFriends = false;
+        if (entry.m_isPlayer)
+            m_playerIndex = i;
+        else if (entry.IsFriend() && m_playerIndex == -1)
+            m_playerBeatsAllFriends = false;
     }
 }
 
 void Leaderboard::UpdatePlayerEntry(const LeaderboardEntry& playerEntry, bool shouldFlagOvertaken) {
-    if (LeaderboardEntry* old = PlayerEntry()) *old = playerEntry;
-    else AddEntry(playerEntry);
+    if (LeaderboardEntry* old = PlayerEntry())
+        *old = playerEntry;
+    else
+        AddEntry(playerEntry);
     const int oldIndex = m_playerIndex;
     SortEntries();
     if (!shouldFlagOvertaken) return;
@@ -177,7 +181,8 @@ void Leaderboard::ParseServerResponse(const std::vector<Value>& list) {
         replay->m_displayName = name;
         replay->m_avatarInfo = avatar;
     };
-    replays->UpdateExternalReplay(next->m_vorlaId, stageId, next->m_serverSlot, next->m_region, ReplayType::Social, take);
+    replays->UpdateExternalReplay(next->m_vorlaId, stageId, next->m_serverSlot, next->m_region, ReplayType::Social,
+                                  take);
 }
 
 TimeSpan Leaderboard::TimeToNextGet() const {

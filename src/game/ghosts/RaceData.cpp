@@ -57,7 +57,8 @@ std::string RaceData::Write() const {
     int32_t owedTime = 0;  // what didn't fit into the steps so far
     for (int32_t i = 1; i < m_numSamples; ++i) {
         const Sample& sample = m_samples[static_cast<size_t>(i)];
-        const int32_t wanted = sample.m_quantizedTime - last.m_quantizedTime - Sample::k_quantizedSamplePeriod + owedTime;
+        const int32_t wanted =
+            sample.m_quantizedTime - last.m_quantizedTime - Sample::k_quantizedSamplePeriod + owedTime;
         const int32_t step = std::clamp(wanted, -128, 127);
         owedTime = wanted - step;
         out.U8(static_cast<uint8_t>(step));
@@ -92,7 +93,8 @@ namespace {
 
 bool AreFinite(const RaceData& race) {
     const bool restartsAre = std::ranges::all_of(race.m_restartEvents, [](const RaceData::RestartEvent& restart) {
-        return std::isfinite(restart.m_time) && std::isfinite(restart.m_position.x) && std::isfinite(restart.m_position.y);
+        return std::isfinite(restart.m_time) && std::isfinite(restart.m_position.x) &&
+               std::isfinite(restart.m_position.y);
     });
     return restartsAre && std::isfinite(race.m_time);
 }

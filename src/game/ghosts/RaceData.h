@@ -35,7 +35,8 @@ struct RaceData {
 
         float Time() const { return static_cast<float>(m_quantizedTime) * k_timeStep; }
         Vec2 NearPos() const {
-            return Vec2(static_cast<float>(m_quantizedNearPosX), static_cast<float>(m_quantizedNearPosY)) * k_positionStep;
+            return Vec2(static_cast<float>(m_quantizedNearPosX), static_cast<float>(m_quantizedNearPosY)) *
+                   k_positionStep;
         }
         float FarY() const { return static_cast<float>(m_quantizedFarY) * k_positionStep; }
         float Rotation() const { return static_cast<float>(m_quantizedRotation * k_rotationStep); }
@@ -78,7 +79,7 @@ struct RaceData {
 
     bool IsGlitched() const { return m_flags & k_glitched; }
     void SetGlitched(bool isGlitched) { m_flags = isGlitched ? m_flags | k_glitched : m_flags & ~k_glitched; }
-    void AddSample(const Sample& sample);  // a recorded one
+    void AddSample(const Sample& sample);                                                         // a recorded one
     void AddQuantizedSample(int32_t time, int32_t x, int32_t y, int32_t farY, int32_t rotation);  // a read one
 
     std::string Write() const;

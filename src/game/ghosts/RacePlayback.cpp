@@ -81,7 +81,8 @@ void RaceRecorder::PlaceTruck(bool isJump) {
     const float step = std::max(m_time.prevB - m_time.prevA, k_shortestStep);
     const Vec2 velocity = (m_position.prevB - m_position.prevA) / step;
     const float turning = (m_tilt.prevB - m_tilt.prevA) / step;
-    isJump = isJump || glm::length(velocity) > k_zeroVelocitiesThreshold || std::abs(turning) > k_zeroVelocitiesThresholdAngle;
+    isJump = isJump || glm::length(velocity) > k_zeroVelocitiesThreshold ||
+             std::abs(turning) > k_zeroVelocitiesThresholdAngle;
 
     if (!isJump && !m_reset && m_time.now != 0) {
         for (Body* shell : {&near, &far}) {
@@ -116,7 +117,8 @@ void RaceRecorder::ReplayEvents() {
     }
     truck.SetLeftInput(m_leftInput);  // in every step, for a respawn releases them
     truck.SetRightInput(m_rightInput);
-    while (isDue(m_currBoostEvent, m_raceData.m_numBoostEvents, [this](size_t i) { return m_raceData.m_boostTimes[i]; })) {
+    while (
+        isDue(m_currBoostEvent, m_raceData.m_numBoostEvents, [this](size_t i) { return m_raceData.m_boostTimes[i]; })) {
         ++m_currBoostEvent;
         truck.Boost();
     }
@@ -149,7 +151,9 @@ void RaceRecorder::HandOver() {
     const int count = m_raceData.m_numSamples;
     const bool hasCrashed = count == 0 || (level && m_raceData.m_samples[static_cast<size_t>(count) - 1].NearPos().x <
                                                         level->GetLevelDistance() - k_finishMargin);
-    if (hasCrashed) truck.ForceAntennaBreak(1);
-    else truck.SetAntennaInvincibility(false);
+    if (hasCrashed)
+        truck.ForceAntennaBreak(1);
+    else
+        truck.SetAntennaInvincibility(false);
     m_finished = true;
 }

@@ -63,7 +63,8 @@ void RaceRecorder::OnStart() {
         if (m_truckController) AddSample(false);
     }
     TakeTruckName();
-    VorlaCore::Log("Starting RaceRecorder: " + m_raceData.m_truckModel + " - " + std::to_string(m_raceData.m_vehicleId));
+    VorlaCore::Log("Starting RaceRecorder: " + m_raceData.m_truckModel + " - " +
+                   std::to_string(m_raceData.m_vehicleId));
 }
 
 void RaceRecorder::OnStep() {

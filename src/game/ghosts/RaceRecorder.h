@@ -91,7 +91,7 @@ private:
 
     float Clock() const;  // game time since the recording or playback began
     void TakeTruckName();
-    void HandOver();          // playback ended: physics takes the truck
+    void HandOver();  // playback ended: physics takes the truck
     void PlaceTruck(bool isJump);
     void ReplayEvents();
 

@@ -19,7 +19,8 @@ struct ReplayDescription {
     int32_t m_distanceCovered = 0;  // m
     float m_timeTaken = 0;          // s; 99999 when it didn't finish
     std::string m_displayName;
-    // A kind and an id: "FB:" a social account's, "GY:", "GP:", "AV:" an avatar's. Of a ghost that came with the game, its index.
+    // A kind and an id: "FB:" a social account's, "GY:", "GP:", "AV:" an avatar's. Of a ghost that came with the game,
+    // its index.
     std::string m_avatarInfo = "NONE";
     ReplayType m_replayType = ReplayType::Social;
     int32_t m_trackVersion = 0;  // of the stage, when the run was made

@@ -45,8 +45,8 @@ void ReplayManager::Subscribe() {
 
 // --- The replays of one stage
 
-ReplayManager::Description ReplayManager::TrackReplays::GetReplayDescription(int trackVersion, ReplayType type, int index,
-                                                                             PlayerType playerType) const {
+ReplayManager::Description ReplayManager::TrackReplays::GetReplayDescription(int trackVersion, ReplayType type,
+                                                                             int index, PlayerType playerType) const {
     const Description* slot = &m_socialReplayDesc;
     if (type == ReplayType::Vorla) slot = &m_VorlaReplayDesc.at(static_cast<size_t>(index));
     if (type == ReplayType::Best) slot = &m_bestReplayDesc;
@@ -54,9 +54,9 @@ ReplayManager::Description ReplayManager::TrackReplays::GetReplayDescription(int
         slot = playerType == PlayerType::Opponent ? &m_challengeOpponentReplayDesc : &m_challengePlayerReplayDesc;
     }
     if (*slot && (*slot)->m_trackVersion != trackVersion) {
-        VorlaLoggingController::LogWarning(FormatText(
-            "Incorrect track version for replay, replay version: {0} current version: {1} type: {2}",
-            {(*slot)->m_trackVersion, trackVersion, EnumName(type)}));
+        VorlaLoggingController::LogWarning(
+            FormatText("Incorrect track version for replay, replay version: {0} current version: {1} type: {2}",
+                       {(*slot)->m_trackVersion, trackVersion, EnumName(type)}));
     }
     return *slot;
 }
@@ -67,8 +67,10 @@ void ReplayManager::TrackReplays::SetReplayDescription(ReplayType type, Descript
         case ReplayType::Vorla: m_VorlaReplayDesc.at(static_cast<size_t>(index)) = std::move(desc); break;
         case ReplayType::Best: m_bestReplayDesc = std::move(desc); break;
         case ReplayType::Replay:
-            if (playerType == PlayerType::Opponent) m_challengeOpponentReplayDesc = std::move(desc);
-            else if (playerType == PlayerType::Player) m_challengePlayerReplayDesc = std::move(desc);
+            if (playerType == PlayerType::Opponent)
+                m_challengeOpponentReplayDesc = std::move(desc);
+            else if (playerType == PlayerType::Player)
+                m_challengePlayerReplayDesc = std::move(desc);
             break;
         default: m_socialReplayDesc = std::move(desc);
     }
@@ -183,8 +185,7 @@ void ReplayManager::UpdateExternalReplay(const std::string& userId, int levelId,
                                         {levelId, ToUrl(userId), slotIndex, ToUrl(region)});
     const Ref<ReplayManager> self = this;
     VorlaBackend::Execute(
-        path,
-        [=](const std::string& ghost) { callback(self && self->TakeExternalReplay(levelId, type, ghost)); },
+        path, [=](const std::string& ghost) { callback(self && self->TakeExternalReplay(levelId, type, ghost)); },
         [=](int, const std::string&) { callback(false); }, k_maxRetries);
 }
 

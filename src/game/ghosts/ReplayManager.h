@@ -56,13 +56,15 @@ public:
     void UpdateLocalReplay(const StageInfo& stage, const std::string& truckType, bool isNewRecord, int distanceCovered,
                            float timeTaken, const std::string& ghostData);
     void UpdateServerReplay(const StageInfo& stage, VehicleType vehicleType, int distanceCovered, float timeTaken,
-                            int prestigeLevel, const std::string& upgrades, const std::string& ghostData, bool ignorePvp);
+                            int prestigeLevel, const std::string& upgrades, const std::string& ghostData,
+                            bool ignorePvp);
     // Fetches another player's run.
     void UpdateExternalReplay(const std::string& userId, int levelId, int slotIndex, const std::string& region,
                               ReplayType type, const std::function<void(bool)>& callback);
     // What was fetched takes its place, unless it is no ghost.
     bool TakeExternalReplay(int levelId, ReplayType type, const std::string& ghostData);
-    void SetTrackReplay(int stageId, const std::string& truckType, const Description& description, PlayerType playerType);
+    void SetTrackReplay(int stageId, const std::string& truckType, const Description& description,
+                        PlayerType playerType);
     void ClearChallengeReplays(int stageId, bool playerOnly);
     void ClearAllChallengeReplays();
 

@@ -28,13 +28,13 @@
 
 namespace {
 
-constexpr double k_longestRun = 100;  // s; whoever needs longer is stuck
-constexpr float k_exact = 0.005f;    // s; the race's clock knows hundredths
+constexpr float k_exact = 0.005f;  // s; the race's clock knows hundredths
 
 struct Run {
     bool isDone = false;  // alive where it was meant to end
-    float time = 0;       // s
-    int distance = 0;     // m
+    bool isDead = false;
+    float time = 0;    // s
+    int distance = 0;  // m
     std::string ghost;
 };
 
@@ -68,8 +68,11 @@ public:
         for (int i = 0; i < 50; ++i) m_world.Frame(World::k_step);
     }
 
-    // To the finish, or to `end` metres.
-    Run Race(const StageDriver::Style& style, int upgrades, int end) {
+    struct End {
+        int distance = std::numeric_limits<int>::max();  // m, or else the finish
+        float time = 100;                                // s; whoever needs longer is stuck
+    };
+    Run Race(const StageDriver::Style& style, int upgrades, const End& end) {
         TheRandom().Seed(1);
         Truck& truck = *m_player->LoadedTruck();
         std::array<int, Truck::k_numParts> levels{};
@@ -82,15 +85,18 @@ public:
         StageDriver driver(style);
         TruckController& controller = *truck.TruckController();
         m_level->StartRace();
-        const auto isThere = [&] { return m_level->PlayerHasFinished() || controller.CourseDistance() >= static_cast<float>(end); };
-        while (!isThere() && !controller.IsDead() && m_level->RaceTime() < k_longestRun) {
+        const auto isThere = [&] {
+            return m_level->PlayerHasFinished() || controller.CourseDistance() >= static_cast<float>(end.distance);
+        };
+        while (!isThere() && !controller.IsDead() && m_level->RaceTime() < end.time) {
             driver.Drive(controller, *m_level);
             m_world.Frame(World::k_step);
         }
         RaceRecorder& recorder = *m_level->PlayerRaceRecorder();
-        const bool isDone = isThere() && !controller.IsDead();
+        const bool isDead = controller.IsDead();
+        const bool isDone = isThere() && !isDead;
         recorder.SetEnabled(false);
-        return {isDone, recorder.RaceTime(), recorder.RaceDistance(), recorder.Data()};
+        return {isDone, isDead, recorder.RaceTime(), recorder.RaceDistance(), recorder.Data()};
     }
 
 private:
@@ -116,23 +122,25 @@ float FindLimit(float good, float slow, float step, const F& isTooSlow) {
 Run MeetMark(Racing& racing, const StageInfo::Ghost& mark) {
     if (!mark.m_completedStage) {
         Run run;
-        for (float speed = 12; speed > 4 && !run.isDone; speed -= 1) run = racing.Race({.topSpeed = speed}, 0, mark.m_distance);
+        for (float speed = 12; speed > 4 && !run.isDone; speed -= 1)
+            run = racing.Race({.topSpeed = speed}, 0, {.distance = mark.m_distance});
         return run;
     }
     Run best;
     for (const int upgrades : {0, 3, 6, 9}) {
-        // Whoever doesn't come through drives too fast.
+        // Whoever crashes drives too fast, whoever gets stuck too slowly.
         const auto isTooSlow = [&](const StageDriver::Style& style) {
-            const Run run = racing.Race(style, upgrades, std::numeric_limits<int>::max());
+            const Run run = racing.Race(style, upgrades, {.time = mark.m_time * 1.2f});
             const auto miss = [&](const Run& of) { return std::abs(of.time - mark.m_time); };
             if (run.isDone && (!best.isDone || miss(run) < miss(best))) best = run;
-            return run.isDone && run.time > mark.m_time + k_exact;
+            return !run.isDead && run.time > mark.m_time + k_exact;
         };
         constexpr float k_fastest = 30, k_slowest = 3, k_longestRollOut = 60;
         if (isTooSlow({.topSpeed = k_fastest})) continue;
-        float speed = FindLimit(k_fastest, k_slowest, 0.1f, [&](float limit) { return isTooSlow({.topSpeed = limit}); });
-        for (int i = 0; i < 10 && std::abs(best.time - mark.m_time) > k_exact; ++i) {
-            speed += 0.1f;
+        float speed =
+            FindLimit(k_fastest, k_slowest, 0.1f, [&](float limit) { return isTooSlow({.topSpeed = limit}); });
+        for (int i = 0; i < 25 && std::abs(best.time - mark.m_time) > k_exact; ++i) {
+            speed += 0.07f;
             FindLimit(0, k_longestRollOut, 0.2f, [&](float metres) { return isTooSlow({speed, metres}); });
         }
         if (best.isDone) return best;
@@ -153,8 +161,10 @@ void SaveGhost(const StageInfo& stage, const StageInfo::Ghost& record, const Run
 // In the text, so that comments and layout of the list stay.
 void SaveRecord(const StageInfo::Ghost& record) {
     const std::string file = AssetFolder() + "/data/stages.json";
-    const std::regex entry(R"(("distance": *)[0-9]+(, *"time": *)[0-9.]+([^{}]*"resourceName": *")" + record.m_resourceName + "\")");
-    const std::string now = "$01" + std::to_string(record.m_distance) + "$02" + FormatNumber(record.m_time, "0.0#") + "$03";
+    const std::regex entry(R"(("distance": *)[0-9]+(, *"time": *)[0-9.]+([^{}]*"resourceName": *")" +
+                           record.m_resourceName + "\")");
+    const std::string now =
+        "$01" + std::to_string(record.m_distance) + "$02" + FormatNumber(record.m_time, "0.0#") + "$03";
     WriteFile(file, std::regex_replace(ReadText(file), entry, now));
 }
 

@@ -12,8 +12,8 @@ class TruckController;
 class StageDriver {
 public:
     struct Style {
-        float topSpeed = 100;   // m/s; lifts off above it
-        float rollOut = 0;      // the last metres before the finish, without gas
+        float topSpeed = 100;  // m/s; lifts off above it
+        float rollOut = 0;     // the last metres before the finish, without gas
     };
     explicit StageDriver(const Style& style) : m_style(style) {}
 
