@@ -1,8 +1,7 @@
 #include "game/vehicle/AntennaSection.h"
 
-#include <glm/geometric.hpp>
-
 #include <cmath>
+#include <glm/geometric.hpp>
 #include <stdexcept>
 
 #include "engine/physics/Body.h"
@@ -22,7 +21,8 @@ namespace {
 // A stored object at the pose of another, as a child of `parent`.
 Object* Place(const std::string& name, const Object& at, Object& parent) {
     const Object* stored = ResourceManager::LoadResource<Object>(name);
-    return stored ? &Clone(*stored, {.parent = &parent, .position = at.Position(), .rotation = at.Rotation()}) : nullptr;
+    return stored ? &Clone(*stored, {.parent = &parent, .position = at.Position(), .rotation = at.Rotation()})
+                  : nullptr;
 }
 
 ParticleSystem* PlaceStopped(const std::string& name, const Object& at, Object& parent) {
@@ -111,7 +111,8 @@ void AntennaSection::Reset(Vec2 velocity, float angularVelocity) {
     if (!IsWhole() || !m_rootTransform) return;
     GetObject().SetPose(m_rootTransform->PointToWorld(m_startPosition), m_rootTransform->Rotation() * m_startRotation);
     if (Body* body = Rigidbody()) {
-        body->SetAngle(std::remainder(GetObject().Angles().z, 360.0f));  // without the turns it made while it flew about
+        body->SetAngle(
+            std::remainder(GetObject().Angles().z, 360.0f));  // without the turns it made while it flew about
         body->SetVelocity(velocity);
         body->SetAngularVelocity(angularVelocity);
     }

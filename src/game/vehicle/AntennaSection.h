@@ -20,14 +20,14 @@ public:
     static constexpr float k_breakForce = 0.01f;  // N in the hinge; less is only its own weight swinging
     static constexpr float k_breakDelay = 0.5f;   // s
 
-    Ref<Object> m_rootTransform;  // the shell, in whose frame heights are measured
+    Ref<Object> m_rootTransform;           // the shell, in whose frame heights are measured
     float m_breakThresholdOffset = -0.1f;  // above the sibling "Pole1"; what touches lower down does no harm
     FIELDS_AFTER(Component, m_rootTransform, m_breakThresholdOffset)
 
     bool IsPrimed() const { return m_breakTimer > 0; }
     void SetPrimed(bool isPrimed);  // lights the fuse, unless it burns; false does nothing
     bool IsBroken() const { return m_broken; }
-    void ForceBreak();              // unless invincible
+    void ForceBreak();                                                      // unless invincible
     void SetInvincible(bool isInvincible) { m_invincible = isInvincible; }  // a burning fuse still ends in a break
     bool IsSupercharged() const { return m_supercharged; }
     void SetSupercharged(bool isSupercharged) { m_supercharged = isSupercharged; }

@@ -1,8 +1,7 @@
 #include "game/vehicle/Buoyancy.h"
 
-#include <glm/geometric.hpp>
-
 #include <algorithm>
+#include <glm/geometric.hpp>
 
 #include "engine/base/Noise.h"
 #include "engine/physics/Body3D.h"
@@ -24,7 +23,8 @@ void Buoyancy::OnWake() {
         if (ofParent) {
             m_rigidbodyForVelocity = ofParent;
         } else {
-            VorlaLoggingController::LogWarning("No parent rigidbody found for " + object.Name() + ". Reverting to own rigidbody");
+            VorlaLoggingController::LogWarning("No parent rigidbody found for " + object.Name() +
+                                               ". Reverting to own rigidbody");
             m_bLockToParent = false;
         }
     }
@@ -77,7 +77,8 @@ void Buoyancy::OnStep() {
         if (!m_bIsBoat) depth += m_fSingleBuoyancyAidOffset;
         if (m_bAffectedByWaves) depth += CalculateWaveHeight(place);
         if (depth <= 0) continue;
-        const float push = (depth * m_fBuoyancy - risen / seconds * m_fBuoyancyDamping) * (m_fCurrentSpeedMPS / m_fTopSpeedMPS + 1);
+        const float push =
+            (depth * m_fBuoyancy - risen / seconds * m_fBuoyancyDamping) * (m_fCurrentSpeedMPS / m_fTopSpeedMPS + 1);
         body->AddForceAt({0, std::max(push, 0.0f) * body->m_mass, 0}, place);
     }
 

@@ -1,8 +1,7 @@
 #include "game/vehicle/CollisionDetector.h"
 
-#include <glm/geometric.hpp>
-
 #include <algorithm>
+#include <glm/geometric.hpp>
 
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -24,7 +23,8 @@ void CollisionDetector::OnContact(const Contact& contact) {
     m_contact = true;
     m_impactRelativeVelocity = contact.relativeVelocity;
     const float speed = glm::length(contact.relativeVelocity);
-    m_impactForceSquared = speed > 0.00001f ? std::max(0.0f, speed * glm::dot(contact.relativeVelocity, contact.normal)) : 0;
+    m_impactForceSquared =
+        speed > 0.00001f ? std::max(0.0f, speed * glm::dot(contact.relativeVelocity, contact.normal)) : 0;
     m_impactNormal = contact.normal;
     if (m_updateImpactPosition) m_impactPosition = Vec3(contact.point, other.Position().z);
     m_colliderPosition = other.Position();

@@ -1,8 +1,7 @@
 #include "game/vehicle/GroundDetector.h"
 
-#include <glm/geometric.hpp>
-
 #include <algorithm>
+#include <glm/geometric.hpp>
 
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
@@ -142,17 +141,18 @@ void GroundDetector::DisableParticlesEmission(const std::vector<Ref<ParticleSyst
     }
 }
 
-void GroundDetector::SetWheelSlipParticleProperties(float slipMagnitude, float sizeValue, float sizeMultiplier, bool emit,
-                                                    bool emitBurst) {
-    // What goes on emitting isn't stopped first: it would start afresh in every step, and slow ones never get to a particle.
+void GroundDetector::SetWheelSlipParticleProperties(float slipMagnitude, float sizeValue, float sizeMultiplier,
+                                                    bool emit, bool emitBurst) {
+    // What goes on emitting isn't stopped first: it would start afresh in every step, and slow ones never get to a
+    // particle.
     const SlipEffect* emitting = emit ? &Effect(m_currentSurfaceType) : nullptr;
     for (const SlipEffect& effect : m_wheelSlip) {
         if (&effect != emitting) DisableParticlesEmission(effect.particles);
     }
     if (!emitting) return;
 
-    const bool isLoose =
-        m_currentSurfaceType == LevelSection::SurfaceType::Snow || m_currentSurfaceType == LevelSection::SurfaceType::Mud;
+    const bool isLoose = m_currentSurfaceType == LevelSection::SurfaceType::Snow ||
+                         m_currentSurfaceType == LevelSection::SurfaceType::Mud;
     // Soft ground thins out towards the end of its section, and its spray with it.
     const float edge = std::clamp(m_distanceToEdge * 0.1f, 0.0f, 1.0f);
     for (const Ref<ParticleSystem>& reference : emitting->particles) {

@@ -65,11 +65,14 @@ public:
     void SetWheelSlipInstance(std::string_view surfaceType, Object* instance);
     void SetWheelSlipParticles(std::string_view surfaceType, std::vector<Ref<ParticleSystem>> particles);
     Object* WheelSlipInstance(LevelSection::SurfaceType surface) const { return Effect(surface).instance.Get(); }
-    const std::vector<Ref<ParticleSystem>>& WheelSlipParticles(LevelSection::SurfaceType surface) const { return Effect(surface).particles; }
+    const std::vector<Ref<ParticleSystem>>& WheelSlipParticles(LevelSection::SurfaceType surface) const {
+        return Effect(surface).particles;
+    }
     void SetWheelSlipPositions(Vec3 position);
     void SetWheelSlipLookAts(Vec3 lookAt);
     // For this step. `sizeValue` is 0 to 1.
-    void SetWheelSlipParticleProperties(float slipMagnitude, float sizeValue, float sizeMultiplier, bool emit, bool emitBurst);
+    void SetWheelSlipParticleProperties(float slipMagnitude, float sizeValue, float sizeMultiplier, bool emit,
+                                        bool emitBurst);
     static void DisableParticlesEmission(const std::vector<Ref<ParticleSystem>>& particles);
 
     void OnWake() override;
@@ -83,7 +86,9 @@ private:
         Ref<Object> instance;
         std::vector<Ref<ParticleSystem>> particles;
     };
-    const SlipEffect& Effect(LevelSection::SurfaceType surface) const { return m_wheelSlip[static_cast<size_t>(surface)]; }
+    const SlipEffect& Effect(LevelSection::SurfaceType surface) const {
+        return m_wheelSlip[static_cast<size_t>(surface)];
+    }
     bool JustLandedIn(LevelSection::SurfaceType surface) const {
         return m_currentSurfaceType == surface && m_previousSurfaceType != surface;
     }
@@ -101,7 +106,8 @@ private:
     Vec2 m_rigidbodyVelocityPrev{0};
     float m_wheelVelocityNormalDot = 0;
     std::array<SlipEffect, k_surfaces> m_wheelSlip;
-    LevelSection::SurfaceType m_currentSurfaceType = LevelSection::SurfaceType::Tarmac, m_previousSurfaceType = LevelSection::SurfaceType::Tarmac;
+    LevelSection::SurfaceType m_currentSurfaceType = LevelSection::SurfaceType::Tarmac,
+                              m_previousSurfaceType = LevelSection::SurfaceType::Tarmac;
     float m_distanceToEdge = 1000;
     int m_hillPlayerLayer = 24, m_hillPropsLayer = 25;
 

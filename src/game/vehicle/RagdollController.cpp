@@ -1,8 +1,7 @@
 #include "game/vehicle/RagdollController.h"
 
-#include <glm/geometric.hpp>
-
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/base/Random.h"
 #include "engine/physics/Body.h"
@@ -20,8 +19,8 @@ namespace {
 constexpr float k_torsoWidth = 0.28f, k_armUpperWidth = 0.16f, k_armLowerWidth = 0.12f, k_legUpperWidth = 0.19f,
                 k_legLowerWidth = 0.15f, k_footWidth = 0.15f, k_headRadius = 0.15f;
 constexpr float k_headSpringDamping = 0.1f, k_headSpringFrequency = 5;
-constexpr float k_partMass = 0.0001f;       // kg; heavier, he would steer the truck
-constexpr float k_impactSoundForce = 4;     // m/s
+constexpr float k_partMass = 0.0001f;    // kg; heavier, he would steer the truck
+constexpr float k_impactSoundForce = 4;  // m/s
 
 Vec3 Flat(Vec2 offset) { return Vec3(offset, 0); }
 
@@ -85,9 +84,12 @@ void RagdollController::GenerateRagdollRig() {
         const Hinge hinge{limb.parent ? limb.parent : limbs[i - 2].part, at(limb.upper), limb.min, limb.max};
         SetupBodyPart(*limb.part, at(limb.upper), at(limb.lower), limb.width, &hinge, limb.isHeard);
     }
-    const Hinge ankleRight{limbs[6].part, at(m_footRight), -85, -50}, ankleLeft{limbs[7].part, at(m_footLeft), -85, -50};
-    SetupBodyPart(footRight, GetFootHeelPosition("Right"), at(m_footRight) + Flat(m_toeOffset), k_footWidth, &ankleRight, false);
-    SetupBodyPart(footLeft, GetFootHeelPosition("Left"), at(m_footLeft) + Flat(m_toeOffset), k_footWidth, &ankleLeft, false);
+    const Hinge ankleRight{limbs[6].part, at(m_footRight), -85, -50},
+        ankleLeft{limbs[7].part, at(m_footLeft), -85, -50};
+    SetupBodyPart(footRight, GetFootHeelPosition("Right"), at(m_footRight) + Flat(m_toeOffset), k_footWidth,
+                  &ankleRight, false);
+    SetupBodyPart(footLeft, GetFootHeelPosition("Left"), at(m_footLeft) + Flat(m_toeOffset), k_footWidth, &ankleLeft,
+                  false);
     SetupHead(head, torso);
 
     // The figure follows the parts. What hangs on a bone goes with it, so the outermost leave first;

@@ -25,7 +25,7 @@ public:
                  m_armLowerLeft, m_handLeft, m_legUpperRight, m_legLowerRight, m_footRight, m_legUpperLeft,
                  m_legLowerLeft, m_footLeft, m_headOffset, m_toeOffset, m_collisionSounds)
 
-    void GenerateRagdollRig();  // once
+    void GenerateRagdollRig();                              // once
     Vec3 GetFootHeelPosition(std::string_view side) const;  // "Right" or "Left"
     static float GetAngleFromVector(Vec2 vector);           // from the y axis towards x
 

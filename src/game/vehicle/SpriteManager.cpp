@@ -12,7 +12,8 @@
 
 COMPONENT(SpriteManager)
 
-std::string SpriteManager::GetVehicleResourceName(const std::string& vehicleName, int prestigeLevel, ImageSizeType sizeType) {
+std::string SpriteManager::GetVehicleResourceName(const std::string& vehicleName, int prestigeLevel,
+                                                  ImageSizeType sizeType) {
     switch (sizeType) {
         case ImageSizeType::Standard: return vehicleName + "_Big";
         case ImageSizeType::Thumbnail:
@@ -21,7 +22,8 @@ std::string SpriteManager::GetVehicleResourceName(const std::string& vehicleName
     return {};
 }
 
-std::shared_ptr<Sprite> SpriteManager::GetVehicleSprite(const std::string& vehicleName, int prestigeLevel, ImageSizeType sizeType) {
+std::shared_ptr<Sprite> SpriteManager::GetVehicleSprite(const std::string& vehicleName, int prestigeLevel,
+                                                        ImageSizeType sizeType) {
     auto sprite = Sprite::Whole(GetVehicleTexture(vehicleName, prestigeLevel, sizeType));
     if (!sprite) return nullptr;
     sprite->m_name = GetVehicleResourceName(vehicleName, prestigeLevel, sizeType);
@@ -29,7 +31,8 @@ std::shared_ptr<Sprite> SpriteManager::GetVehicleSprite(const std::string& vehic
     return sprite;
 }
 
-std::shared_ptr<Texture> SpriteManager::GetVehicleTexture(const std::string& vehicleName, int prestigeLevel, ImageSizeType sizeType) {
+std::shared_ptr<Texture> SpriteManager::GetVehicleTexture(const std::string& vehicleName, int prestigeLevel,
+                                                          ImageSizeType sizeType) {
     const std::string name = GetVehicleResourceName(vehicleName, prestigeLevel, sizeType);
     if (sizeType != ImageSizeType::Thumbnail) return GetTexture(name, k_vehicleFolder);
     auto texture = ResourceManager::LoadResource<Texture>(name, true);
@@ -61,7 +64,8 @@ std::shared_ptr<Texture> SpriteManager::GetTexture(const std::string& resourceNa
 
 void SpriteManager::SetVehicleTexturesDirty(const std::string& vehicleName) {
     for (const ImageSizeType size : {ImageSizeType::Standard, ImageSizeType::Thumbnail}) {
-        for (int prestige = 0; prestige <= 2; ++prestige) SetTextureDirty(GetVehicleResourceName(vehicleName, prestige, size));
+        for (int prestige = 0; prestige <= 2; ++prestige)
+            SetTextureDirty(GetVehicleResourceName(vehicleName, prestige, size));
     }
 }
 

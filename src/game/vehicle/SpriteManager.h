@@ -18,10 +18,12 @@ public:
     static constexpr const char* k_vehicleFolder = "Vehicles";
 
     std::shared_ptr<Sprite> GetVehicleSprite(const std::string& vehicleName, int prestigeLevel, ImageSizeType sizeType);
-    std::shared_ptr<Texture> GetVehicleTexture(const std::string& vehicleName, int prestigeLevel, ImageSizeType sizeType);
+    std::shared_ptr<Texture> GetVehicleTexture(const std::string& vehicleName, int prestigeLevel,
+                                               ImageSizeType sizeType);
     std::shared_ptr<Texture> GetTexture(const std::string& resourceName, const std::string& dataFolderName);
     // "Monster2_Thumb" or "Monster_Big"; empty for any other size.
-    static std::string GetVehicleResourceName(const std::string& vehicleName, int prestigeLevel, ImageSizeType sizeType);
+    static std::string GetVehicleResourceName(const std::string& vehicleName, int prestigeLevel,
+                                              ImageSizeType sizeType);
 
     // The next request reads the files again.
     void SetVehicleTexturesDirty(const std::string& vehicleName);

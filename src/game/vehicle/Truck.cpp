@@ -40,7 +40,9 @@ void Truck::OnWake() {
 
 // --- Names and pictures
 
-static std::string PrestigeSuffix(int prestigeLevel) { return prestigeLevel == 1 ? " GT" : prestigeLevel == 2 ? " SX" : ""; }
+static std::string PrestigeSuffix(int prestigeLevel) {
+    return prestigeLevel == 1 ? " GT" : prestigeLevel == 2 ? " SX" : "";
+}
 
 std::string Truck::ImageName() const { return "Render_" + UpperCase(m_name); }
 std::string Truck::DescriptionText() const { return VorlaCore::Localise(m_displayName + "_DESC"); }
@@ -53,7 +55,9 @@ std::string Truck::NameForPrestigeLevel(int prestigeLevel) const { return m_name
 std::shared_ptr<Sprite> Truck::GetThumbnail(int prestigeLevel) const {
     return Sprite::Find(m_name + (prestigeLevel > 0 ? std::to_string(prestigeLevel) : "") + "_Thumb");
 }
-std::shared_ptr<Sprite> Truck::CurrencyIcon() const { return m_currencyIcon.empty() ? nullptr : Sprite::Find(m_currencyIcon); }
+std::shared_ptr<Sprite> Truck::CurrencyIcon() const {
+    return m_currencyIcon.empty() ? nullptr : Sprite::Find(m_currencyIcon);
+}
 std::shared_ptr<Sprite> Truck::RewardPopupCrateIcon() const {
     return m_rewardPopupCrateIcon.empty() ? nullptr : Sprite::Find(m_rewardPopupCrateIcon);
 }
@@ -66,8 +70,12 @@ SurfaceTypeFlags Truck::TerrainSpecialties() const {
 
 // --- Owning it
 
-bool Truck::IsAvailableInCurrentGameState() const { return (static_cast<int>(Game::State()) & m_availableGameStates) != 0; }
-bool Truck::CanUnlock() const { return m_unlockCriterion && m_unlockCriterion->IsSatisfied() && IsAvailableInCurrentGameState(); }
+bool Truck::IsAvailableInCurrentGameState() const {
+    return (static_cast<int>(Game::State()) & m_availableGameStates) != 0;
+}
+bool Truck::CanUnlock() const {
+    return m_unlockCriterion && m_unlockCriterion->IsSatisfied() && IsAvailableInCurrentGameState();
+}
 bool Truck::IsUnlocked() const { return m_save && m_save->m_isUnlocked; }
 
 void Truck::SetIsUnlocked(bool isUnlocked) {
@@ -88,12 +96,15 @@ void Truck::Unlock() {
 }
 
 bool Truck::HasCoinMagnet() const { return VorlaPlayerPrefs::GetInt(std::string(k_hasCoinMagnet) + m_name) == 1; }
-void Truck::SetHasCoinMagnet(bool hasMagnet) { VorlaPlayerPrefs::SetInt(std::string(k_hasCoinMagnet) + m_name, hasMagnet); }
+void Truck::SetHasCoinMagnet(bool hasMagnet) {
+    VorlaPlayerPrefs::SetInt(std::string(k_hasCoinMagnet) + m_name, hasMagnet);
+}
 bool Truck::IsSupercharged() const { return VorlaPlayerPrefs::GetInt(m_name + "SC") == 1; }
 void Truck::SetIsSupercharged(bool isSupercharged) { VorlaPlayerPrefs::SetInt(m_name + "SC", isSupercharged); }
 
 void Truck::AddCurrency(int quantity) {
-    if (Currency* currency = Game::Currency()) currency->AddToBalance(Currency::Amount(CurrencyName(), quantity), false, false);
+    if (Currency* currency = Game::Currency())
+        currency->AddToBalance(Currency::Amount(CurrencyName(), quantity), false, false);
 }
 
 // --- How it drives
@@ -221,7 +232,8 @@ void Truck::LoadController(const std::string& truckType, bool isPlayer) {
     const float spawnHeight = stored->m_spawnHeight;
     const float lane = isPlayer ? Level::m_playerOffset.z : -Level::m_playerOffset.z;
     const std::string name = (isPlayer ? "PlayerTruck_" : "OpponentTruck_") + truckType;
-    m_controller = Clone(stored->GetObject(), {.position = Vec3(k_startX, spawnHeight, lane), .name = name}).Find<class TruckController>();
+    m_controller = Clone(stored->GetObject(), {.position = Vec3(k_startX, spawnHeight, lane), .name = name})
+                       .Find<class TruckController>();
     m_coinIconTexture = ResourceManager::LoadResource<Texture>("Coin" + truckType);
     m_controller->ConnectToCamera();
     if (isPlayer) GetWorld().KeepAcrossScenes(m_controller->GetObject());
@@ -280,7 +292,8 @@ const UpgradeItem* Truck::GetUpgradeItem(UpgradePart part, int level) const {
     const auto place = static_cast<size_t>(part);
     if (!m_upgradeData || place >= m_upgradeData->m_upgradeLists.size()) return nullptr;
     const UpgradeList& list = m_upgradeData->m_upgradeLists[place];
-    return list.GetUpgradeItemAtSpecifiedLevel(std::clamp(level, 0, std::max(static_cast<int>(list.m_items.size()) - 1, 0)));
+    return list.GetUpgradeItemAtSpecifiedLevel(
+        std::clamp(level, 0, std::max(static_cast<int>(list.m_items.size()) - 1, 0)));
 }
 
 std::vector<int32_t>* Truck::UpgradeLevels(int prestigeLevel) const {
@@ -338,7 +351,8 @@ int Truck::GetCostOfNextUpgrade(UpgradePart part) const {
 void Truck::EnsureSufficientFundsForFirstUpgrade() {
     Currency* currency = Game::Currency();
     const int cost = GetCostOfNextUpgrade(UpgradePart::Speed);
-    if (currency && currency->GetBalance(CurrencyName()) < cost) currency->SetBalance(Currency::Amount(CurrencyName(), cost));
+    if (currency && currency->GetBalance(CurrencyName()) < cost)
+        currency->SetBalance(Currency::Amount(CurrencyName(), cost));
 }
 
 // Whether to remind the player: all open parts, or all but one, could be paid now.

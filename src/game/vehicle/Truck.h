@@ -43,8 +43,8 @@ public:
     ~Truck() override;
 
     // --- What trucks.json says
-    std::string m_name;         // "Micro": begins every key and resource name of this truck
-    std::string m_displayName;  // text key; with _DESC that of its description
+    std::string m_name;             // "Micro": begins every key and resource name of this truck
+    std::string m_displayName;      // text key; with _DESC that of its description
     int m_availableGameStates = 0;  // bits of Game::GameState
     int m_cost = 0;                 // gems
     std::shared_ptr<UnlockCriterion> m_unlockCriterion;
@@ -61,8 +61,9 @@ public:
     FIELDS_AFTER(Component, m_name, m_displayName, m_availableGameStates, m_cost, m_unlockCriterion, m_type,
                  m_launcherForceScale, m_boosterForceScale, m_boostForceScale, m_seeSawSmashRotateForceScale,
                  m_doorDropBreakScale, m_propCollisionForceScale, m_propBlastForceScale, m_propWindForceScale,
-                 m_propBreakForceScale, m_propBreakTimerScale, m_catapultForceScale, m_catapultFlapHeight, m_upgradeData,
-                 m_requiredStageName, m_colour, m_base, m_currencyIcon, m_rewardPopupCrateIcon, m_terrainSpecialties)
+                 m_propBreakForceScale, m_propBreakTimerScale, m_catapultForceScale, m_catapultFlapHeight,
+                 m_upgradeData, m_requiredStageName, m_colour, m_base, m_currencyIcon, m_rewardPopupCrateIcon,
+                 m_terrainSpecialties)
 
     // A controller template that the splash screen loaded ahead; the first LoadController takes it.
     static constexpr PerRun<bool, struct IsControllerPrewarmedTag> m_isControllerPrewarmed{};
@@ -119,7 +120,9 @@ public:
     void AddCurrency(int quantity);
 
     // --- The truck that drives
-    class TruckController* TruckController() const { return m_controller.Get(); }
+    class TruckController* TruckController() const {
+        return m_controller.Get();
+    }
     void SetTruckController(class TruckController* controller);
     void LoadController(const std::string& truckType, bool isPlayer);
     void Reload() { LoadController(m_name, true); }

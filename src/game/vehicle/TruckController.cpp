@@ -127,7 +127,8 @@ void TruckController::TakePaint() {
                 const bool isShell = paint->GetName().find("Shell") != std::string::npos;
                 if (!isShell && paint->GetName().find("Accessories") == std::string::npos) continue;
                 renderer->GetMaterial();
-                (isShell ? m_customization.m_shellMaterial : m_customization.m_accessoriesMaterial) = renderer->SharedMaterial();
+                (isShell ? m_customization.m_shellMaterial : m_customization.m_accessoriesMaterial) =
+                    renderer->SharedMaterial();
             }
         }
     }
@@ -280,7 +281,8 @@ void TruckController::TakeWheel(WheelJoint& joint) {
 
 void TruckController::AddEffects() {
     if (!m_artShell) return;
-    const CloneOptions onShell{.parent = m_artShell.Get(), .position = m_artShell->Position(), .rotation = m_artShell->Rotation()};
+    const CloneOptions onShell{
+        .parent = m_artShell.Get(), .position = m_artShell->Position(), .rotation = m_artShell->Rotation()};
     const Object* boost =
         m_dizedovOrUzuzarTruck || m_previewMode ? nullptr : ResourceManager::LoadResource<Object>(m_boostEffect);
     if (boost) m_boostEffectParticlesAll = AllBelow<ParticleSystem>(Clone(*boost, onShell));
@@ -423,7 +425,7 @@ static void ChangeSuspensions(const std::vector<Ref<WheelJoint>>& joints, const 
 void TruckController::UpdateSuspensionStiffness() {
     ChangeSuspensions(m_wheelJoints, [&](const Body& wheel, WheelJoint::Suspension& suspension) {
         const WheelKind kind = KindOf(wheel);
-        suspension.m_frequency = IsRunner(kind)            ? k_runnerStiffness
+        suspension.m_frequency = IsRunner(kind)           ? k_runnerStiffness
                                  : kind == WheelKind::Ski ? m_suspensionStiffnessSki
                                                           : m_suspensionStiffness;
     });
@@ -431,7 +433,7 @@ void TruckController::UpdateSuspensionStiffness() {
 void TruckController::UpdateSuspensionDamping() {
     ChangeSuspensions(m_wheelJoints, [&](const Body& wheel, WheelJoint::Suspension& suspension) {
         const WheelKind kind = KindOf(wheel);
-        suspension.m_dampingRatio = IsRunner(kind)            ? k_runnerDamping
+        suspension.m_dampingRatio = IsRunner(kind)           ? k_runnerDamping
                                     : kind == WheelKind::Ski ? m_suspensionDampingSki
                                                              : m_suspensionDamping;
     });

@@ -55,14 +55,14 @@ public:
         Ref<Object> m_axleTransform;  // the bar between the wheels, if it shows one
         Ref<Object> m_wheelLeft, m_wheelRight;
         Ref<Object> m_wheelColliderLeft, m_wheelColliderRight;
-        Ref<Object> m_wheelDebrisLeft, m_wheelDebrisRight;  // fly off when the axle breaks
+        Ref<Object> m_wheelDebrisLeft, m_wheelDebrisRight;                    // fly off when the axle breaks
         int m_wheelLeftParticleQuality = 2, m_wheelRightParticleQuality = 2;  // 0 none, 1 low, 2 full
-        float m_wheelRadius = 0.5f;  // taken from the wheel's collider
+        float m_wheelRadius = 0.5f;                                           // taken from the wheel's collider
         bool m_isDriveAxle = true;
         SkidooType m_skidooType = SkidooType::None;
-        FIELDS(m_axleTransform, m_wheelLeft, m_wheelRight, m_wheelColliderLeft, m_wheelColliderRight,
-               m_wheelDebrisLeft, m_wheelDebrisRight, m_wheelLeftParticleQuality, m_wheelRightParticleQuality,
-               m_wheelRadius, m_isDriveAxle, m_skidooType)
+        FIELDS(m_axleTransform, m_wheelLeft, m_wheelRight, m_wheelColliderLeft, m_wheelColliderRight, m_wheelDebrisLeft,
+               m_wheelDebrisRight, m_wheelLeftParticleQuality, m_wheelRightParticleQuality, m_wheelRadius,
+               m_isDriveAxle, m_skidooType)
 
         // Found when the truck is built.
         Vec3 m_wheelLeftStartPos{0}, m_wheelRightStartPos{0};
@@ -96,7 +96,7 @@ public:
     float m_forwardSpeed = 1600;  // degrees/s of a wheel 1 m across; top speed = 0.00873 m/s of it
     float m_maxTorque = 200;
     float m_wheelFriction = 1;
-    float m_throttleTime = 1;  // seconds to full torque
+    float m_throttleTime = 1;                                        // seconds to full torque
     float m_suspensionStiffness = 1.9f, m_suspensionDamping = 0.3f;  // Hz, ratio
     float m_wheelMass = 0.05f;
     Curve m_torqueCurve{{{0, 1, 0, 0}, {0.95f, 1, 0, -20}, {1, 0, -20, 0}}};  // over wheel speed / commanded speed
@@ -130,17 +130,17 @@ public:
 
     FIELDS_AFTER(Component, m_nearPhysicsShell, m_farPhysicsShell, m_axles, m_artShell, m_debrisGroup, m_character,
                  m_accessoriesA, m_accessoriesB, m_accessoriesC, m_defaultHub, m_torsoSpringStiffness,
-                 m_torsoSpringDamping, m_torsoSpring, m_torsoHinge, m_handsHinge, m_kneeHinge, m_feetHinge, m_truckAudio,
-                 m_centreOfMassOffset, m_forwardSpeed, m_maxTorque, m_wheelFriction, m_throttleTime,
+                 m_torsoSpringDamping, m_torsoSpring, m_torsoHinge, m_handsHinge, m_kneeHinge, m_feetHinge,
+                 m_truckAudio, m_centreOfMassOffset, m_forwardSpeed, m_maxTorque, m_wheelFriction, m_throttleTime,
                  m_suspensionStiffness, m_suspensionDamping, m_wheelMass, m_torqueCurve, m_skidooTrack, m_skidooSkiLeft,
                  m_skidooSkiRight, m_suspensionStiffnessSki, m_suspensionDampingSki, m_useBoatMotor, m_boatMotorOffset,
                  m_boatMotorOffsetSubmerged, m_maxThrust, m_throttleTimeThrust, m_applyForceAtMotor, m_midAirTorque,
-                 m_midAirMaxRotate, m_wheelParticleSizeScale, m_explosionOffsetDefault, m_maxFuel, m_tank, m_skidoo, m_snowSpeciality, m_tarmacFrictionScale,
-                 m_iceFrictionScale, m_sandFrictionScale, m_sandDragScale, m_snowFrictionScale, m_snowDragScale,
-                 m_mudFrictionScale, m_mudDragScale, m_waterPoolBuoyancy, m_waterPoolLinearDrag, m_waterPoolAngularDrag,
-                 m_boostTime, m_boostEffect, m_boostEffectFadeSpeed, m_spawnHeight, m_onCoinTrigger, m_onFuelTrigger,
-                 m_coinColliderRadius, m_trackOnDeath, m_supercharged, m_dizedovOrUzuzarTruck, m_blobShadow,
-                 m_customization, m_cameraTrackingOffset)
+                 m_midAirMaxRotate, m_wheelParticleSizeScale, m_explosionOffsetDefault, m_maxFuel, m_tank, m_skidoo,
+                 m_snowSpeciality, m_tarmacFrictionScale, m_iceFrictionScale, m_sandFrictionScale, m_sandDragScale,
+                 m_snowFrictionScale, m_snowDragScale, m_mudFrictionScale, m_mudDragScale, m_waterPoolBuoyancy,
+                 m_waterPoolLinearDrag, m_waterPoolAngularDrag, m_boostTime, m_boostEffect, m_boostEffectFadeSpeed,
+                 m_spawnHeight, m_onCoinTrigger, m_onFuelTrigger, m_coinColliderRadius, m_trackOnDeath, m_supercharged,
+                 m_dizedovOrUzuzarTruck, m_blobShadow, m_customization, m_cameraTrackingOffset)
 
     float WheelFriction() const { return m_wheelFriction; }
     void SetWheelFriction(float friction);
@@ -320,7 +320,7 @@ private:
     Ref<TouchLook> m_touchLook;
     std::shared_ptr<Shader> m_vehicleShellShader;
     float m_forceZPosition = std::numeric_limits<float>::quiet_NaN();
-    float m_reverseSpeed = 1200, m_thrust = 0;
+    float m_thrust = 0;
     Ref<Body> m_rigidbodyNear, m_rigidbodyFar;
     Ref<PolygonCollider> m_colliderNear, m_colliderFar;
     Ref<CircleCollider> m_coinCollider;
@@ -347,7 +347,6 @@ private:
     float m_currentFuel = 0;
     float m_courseDistance = 0;
     float m_boostTimer = 0;
-    int m_toggleDelay = 2;
     bool m_isReplay = false, m_previewMode = false;
     bool m_hasFinished = false, m_hasSetNewRecord = false, m_usedBrake = false;
 

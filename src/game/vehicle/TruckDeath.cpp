@@ -1,8 +1,7 @@
 // How a run ends for the truck, and how it is made whole again.
-#include <glm/geometric.hpp>
-
 #include <algorithm>
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/base/Random.h"
 #include "engine/physics/Body.h"
@@ -42,7 +41,8 @@ constexpr float k_explosionSeconds = 0.1f;
 // True when this step costs the truck its mascot.
 bool TruckController::CheckMascot() {
     const auto any = [&](bool (AntennaSection::*is)() const) {
-        return std::ranges::any_of(m_antennaSections, [&](const auto& section) { return section && ((*section).*is)(); });
+        return std::ranges::any_of(m_antennaSections,
+                                   [&](const auto& section) { return section && ((*section).*is)(); });
     };
     if (any(&AntennaSection::IsPrimed)) {
         if (!m_bombAudioStarted && IsPlayer() && !m_dead) {
@@ -84,7 +84,8 @@ void TruckController::CheckDeath(bool isMascotLost) {
 
     const bool isFromAntenna = !m_antennaSections.empty() && !m_outOfFuelDeathTrigger;
     const Object& shell = m_artShell ? *m_artShell : *m_nearPhysicsShell;
-    const Vec3 from = isFromAntenna ? m_antennaSections.back()->GetObject().Position() : shell.PointToWorld(m_explosionOffsetDefault);
+    const Vec3 from =
+        isFromAntenna ? m_antennaSections.back()->GetObject().Position() : shell.PointToWorld(m_explosionOffsetDefault);
     AttachCharacter(false, Vec2(from));
     if (isMascotLost) ForceAntennaBreak(0);  // whatever is still whole, in the next step
     if (m_deathEffect && !m_ravineDeathTrigger) Explode(from);
@@ -100,8 +101,9 @@ void TruckController::CheckDeath(bool isMascotLost) {
     }
     const Level* level = Game::Level();
     if (!level || !level->CanRespawn()) return OnDeath();
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, level->NumRespawns() < 1 ? PopupNames::Respawn_Popup_C
-                                                                                            : PopupNames::Respawn_Popup_I);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, level->NumRespawns() < 1
+                                                                      ? PopupNames::Respawn_Popup_C
+                                                                      : PopupNames::Respawn_Popup_I);
 }
 
 void TruckController::Explode(Vec3 at) {
@@ -193,7 +195,8 @@ Routine TruckController::Die() {
     }
     if (m_truckAudio) m_truckAudio->TransitionToMainSnapshot();
     m_reversing = m_reversingBoat = false;
-    if (const Level* level = Game::Level(); level && level->PlayerRaceRecorder()) level->PlayerRaceRecorder()->SetEnabled(false);
+    if (const Level* level = Game::Level(); level && level->PlayerRaceRecorder())
+        level->PlayerRaceRecorder()->SetEnabled(false);
 
     const bool isMascot = m_causeOfDeath == Player::CauseOfDeath::Mascot;
     co_await Seconds(isMascot ? 1.25 : 0.2);
@@ -301,7 +304,8 @@ void TruckController::ResetPosition(bool isReplay, Vec2 position, float angle, V
         joint->SetEnabled(true);
     }
     m_boostTimer = m_boostEffectAlpha = 0;
-    m_motorSpeed = m_motorTorque = m_thrust = m_averageWheelSlip = 0;  // or gas held over the reset has full torque at once
+    m_motorSpeed = m_motorTorque = m_thrust = m_averageWheelSlip =
+        0;  // or gas held over the reset has full torque at once
     m_reversing = m_reversingBoat = false;
     SetSuperchargedState(false);
     EnableFlame(false);
@@ -323,7 +327,8 @@ void TruckController::ResetWheelPositions(Vec2 velocity, float angularVelocity) 
         if (!wheel) continue;
         Vec2 place = shell.PointToWorld(joint->Anchor());
         const auto* circle = wheel->Find<CircleCollider>();
-        if (circle && !IsRunner(KindOf(*wheel)) && shell.Position().x < 0) place.y = circle->Radius();  // there the ground is at 0
+        if (circle && !IsRunner(KindOf(*wheel)) && shell.Position().x < 0)
+            place.y = circle->Radius();  // there the ground is at 0
         wheel->SetPose(place, shell.Angle());
         wheel->SetMass(MassOf(*wheel));
         wheel->SetContinuous(false);

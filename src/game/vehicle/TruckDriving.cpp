@@ -2,11 +2,10 @@
 //
 // It steps before its contact sensors clear, so the contacts read here are
 // those of the previous step.
-#include <glm/geometric.hpp>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
@@ -71,7 +70,6 @@ void TruckController::OnStep() {
     GuardSpeed();
     CheckDeath(isMascotLost);
     ThrowDust();
-    if (m_toggleDelay > 0) --m_toggleDelay;
 
     BurnFuel();  // on an empty tank the pedals are dead
     const bool isDriving = SetDriveMotor();
@@ -101,7 +99,8 @@ void TruckController::ReadSensors() {
 
     float wheelImpact = 0;
     for (size_t i = 0; i < m_axles.size(); ++i) {
-        const GroundDetector *left = m_axles[i].m_groundDetectorLeft.Get(), *right = m_axles[i].m_groundDetectorRight.Get();
+        const GroundDetector *left = m_axles[i].m_groundDetectorLeft.Get(),
+                             *right = m_axles[i].m_groundDetectorRight.Get();
         if (!left || !right) continue;
         m_wheelsGrounded |= left->IsGrounded() || right->IsGrounded();
         m_isInWater |= left->IsInWater() || right->IsInWater();
@@ -140,7 +139,8 @@ void TruckController::CatchLostWheels(size_t axleIndex) {
     if (isTornOff && !axle.m_broken && !m_tank && !m_skidoo && !m_isReplay) {
         BreakAxle(static_cast<int>(axleIndex));
         const Level* level = IsPlayer() ? Game::Level() : nullptr;
-        if (level && level->PlayerRaceRecorder()) level->PlayerRaceRecorder()->AddAxleBreakEvent(static_cast<int>(axleIndex));
+        if (level && level->PlayerRaceRecorder())
+            level->PlayerRaceRecorder()->AddAxleBreakEvent(static_cast<int>(axleIndex));
     }
 
     if (!axle.m_wheelJointRight) return;
@@ -149,7 +149,8 @@ void TruckController::CatchLostWheels(size_t axleIndex) {
     const Vec2 anchor = axle.m_wheelJointRight->Anchor();
     const auto ground = GetWorld().Service<Physics>().RayCast(shell.At(anchor.x, anchor.y + 2), -shell.up, 3,
                                                               IsPlayer() ? k_player : k_opponent);
-    const Vec2 target = ground ? ground->point + ground->normal * (isHeldDown ? 0.15f : -0.15f) : shell.At(anchor.x, 0.5f);
+    const Vec2 target =
+        ground ? ground->point + ground->normal * (isHeldDown ? 0.15f : -0.15f) : shell.At(anchor.x, 0.5f);
     for (const Ref<Object>& wheel : {axle.m_wheelColliderRight, axle.m_wheelColliderLeft}) {
         Body* body = wheel ? wheel->Find<Body>() : nullptr;
         if (!body) continue;
@@ -185,7 +186,8 @@ void TruckController::BreakAxle(int axleIndex) {
         if (!debris) return;
         if (from) debris->SetPosition(from->Position());
         debris->SetActive(true);
-        if (auto* body = debris->Find<Body>()) body->AddImpulse(Vec2(m_nearPhysicsShell->Up()) * (-speed * body->Mass()));
+        if (auto* body = debris->Find<Body>())
+            body->AddImpulse(Vec2(m_nearPhysicsShell->Up()) * (-speed * body->Mass()));
     };
     throwOff(axle.m_wheelDebrisLeft, axle.m_wheelLeft, 3);
     throwOff(axle.m_wheelDebrisRight, axle.m_wheelRight, 2);
@@ -197,7 +199,8 @@ void TruckController::GuardSpeed() {
     if (Square(m_rigidbodyNear->Velocity()) <= k_maxSpeedSquaredThreshold || m_dead || !IsPlayer()) return;
     Level* level = Game::Level();
     if (!level || !level->HasRaceStarted() || level->PlayerHasFinished() || level->IsWaitingForRespawnStart()) return;
-    VorlaLoggingController::LogWarning("[TruckController] - Velocity magnitude has exceeded threshold! Resetting to 0.");
+    VorlaLoggingController::LogWarning(
+        "[TruckController] - Velocity magnitude has exceeded threshold! Resetting to 0.");
     level->SetMaxVelocityExceeded(true);
     EachBody(Stop);
 }
@@ -261,7 +264,8 @@ void TruckController::BurnFuel() {
     }
     const Player* player = IsPlayer() ? Game::Player() : nullptr;
     const Level* level = Game::Level();
-    if (!player || player->IsUnlimitedFuel() || !level || !level->HasRaceStarted() || level->IsWaitingForRespawnStart()) return;
+    if (!player || player->IsUnlimitedFuel() || !level || !level->HasRaceStarted() || level->IsWaitingForRespawnStart())
+        return;
     m_currentFuel -= static_cast<float>(World::k_step);
 }
 
@@ -273,7 +277,6 @@ void TruckController::RefillFuel() {
 
 // One master motor for all wheels. Whoever changes pedals starts with no torque.
 bool TruckController::SetDriveMotor() {
-    m_reverseSpeed = k_reverseSpeedScalar * m_forwardSpeed;
     const bool isDriving = m_rightInput != m_leftInput;
     if (!isDriving) {
         m_motorSpeed = m_motorTorque = 0;
@@ -284,9 +287,10 @@ bool TruckController::SetDriveMotor() {
     const bool isBraking = m_leftInput;
     if (isBraking && !m_reversing) m_motorTorque = 0;
     const auto seconds = static_cast<float>(World::k_step);
-    m_motorTorque = m_motorTorque >= m_maxTorque ? m_maxTorque
-                                                 : m_motorTorque + m_maxTorque * seconds / std::max(m_throttleTime, 0.001f);
-    m_motorSpeed = isBraking ? m_reverseSpeed : -m_forwardSpeed;
+    m_motorTorque = m_motorTorque >= m_maxTorque
+                        ? m_maxTorque
+                        : m_motorTorque + m_maxTorque * seconds / std::max(m_throttleTime, 0.001f);
+    m_motorSpeed = isBraking ? k_reverseSpeedScalar * m_forwardSpeed : -m_forwardSpeed;
     m_reversing = isBraking;
     EnableFlame(!isBraking);
     return true;
@@ -394,7 +398,8 @@ void TruckController::PushBoat() {
         if (IsPointInWater({motor.x, top})) motor = near.PointToWorld(m_boatMotorOffsetSubmerged);
     }
     for (Body* shell : {&near, &far}) {
-        shell->AddForceAt(shell->DirectionToWorld({1, 0}) * m_thrust, m_applyForceAtMotor ? motor : shell->WorldCentreOfMass());
+        shell->AddForceAt(shell->DirectionToWorld({1, 0}) * m_thrust,
+                          m_applyForceAtMotor ? motor : shell->WorldCentreOfMass());
     }
 }
 

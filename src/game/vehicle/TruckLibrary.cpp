@@ -33,7 +33,8 @@ void TruckLibrary::Init() {
         const auto type = static_cast<size_t>(truck.Type());
         if (type < m_truckLookup.size()) m_truckLookup[type] = &truck;
         truck.Init(static_cast<int>(i));
-        ResourceManager::LoadResource<TruckController>(truck.Name() + "Truck", true);  // so that the first race starts at once
+        ResourceManager::LoadResource<TruckController>(truck.Name() + "Truck",
+                                                       true);  // so that the first race starts at once
     }
 }
 
@@ -65,7 +66,8 @@ Truck* TruckLibrary::GetTruckByType(VehicleType vehicleType) const {
 // --- What the player owns
 
 int TruckLibrary::NumOwnedVehicles() const {
-    return static_cast<int>(std::ranges::count_if(m_trucks, [](const Ref<Truck>& truck) { return truck->IsUnlocked(); }));
+    return static_cast<int>(
+        std::ranges::count_if(m_trucks, [](const Ref<Truck>& truck) { return truck->IsUnlocked(); }));
 }
 
 std::vector<Truck*> TruckLibrary::GetOwnedTrucks() const {
@@ -78,7 +80,8 @@ std::vector<Truck*> TruckLibrary::GetOwnedTrucks() const {
 }
 
 Truck* TruckLibrary::GetPendingTruckUnlock() const {
-    const auto found = std::ranges::find_if(m_trucks, [](const auto& truck) { return !truck->IsUnlocked() && truck->CanUnlock(); });
+    const auto found =
+        std::ranges::find_if(m_trucks, [](const auto& truck) { return !truck->IsUnlocked() && truck->CanUnlock(); });
     return found == m_trucks.end() ? nullptr : found->Get();
 }
 
@@ -138,7 +141,8 @@ int Stepper(DebugGui& gui, const std::string& name, int value, int low, int high
 void TruckLibrary::RenderDebug() {
     auto& gui = GetWorld().Service<DebugGui>();
     const auto refresh = [] {
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{ScreenNames::VehicleSelect, Value()});
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent,
+                                         ValueList{ScreenNames::VehicleSelect, Value()});
     };
     const std::string state = EnumName(Game::State());
     for (const Ref<Truck>& reference : m_trucks) {
@@ -147,11 +151,14 @@ void TruckLibrary::RenderDebug() {
         if (!truck.m_expandDebug) continue;
 
         if (gui.Button(truck.IsUnlocked() ? "Lock" : "Unlock")) {
-            if (truck.IsUnlocked()) truck.Lock();
-            else truck.Unlock();
+            if (truck.IsUnlocked())
+                truck.Lock();
+            else
+                truck.Unlock();
             refresh();
         }
-        if (gui.Button((truck.IsAvailableInCurrentGameState() ? "Set Not Available in " : "Set Available in ") + state)) {
+        if (gui.Button((truck.IsAvailableInCurrentGameState() ? "Set Not Available in " : "Set Available in ") +
+                       state)) {
             truck.m_availableGameStates ^= static_cast<int>(Game::State());
             refresh();
         }
@@ -162,8 +169,10 @@ void TruckLibrary::RenderDebug() {
             const int wanted = Stepper(gui, EnumName(part), level, 1, truck.MaxUpgradeLevel());
             if (wanted != level) truck.DebugSetUpgradeLevel(part, wanted - 1);
         }
-        truck.SetUnlockedPrestigeLevel(Stepper(gui, "Unlocked Prestige Level", truck.UnlockedPrestigeLevel(), 0, k_numberPrestigeLevels));
-        const int selected = Stepper(gui, "Selected Prestige Level", truck.SelectedPrestigeLevel(), 0, k_numberPrestigeLevels);
+        truck.SetUnlockedPrestigeLevel(
+            Stepper(gui, "Unlocked Prestige Level", truck.UnlockedPrestigeLevel(), 0, k_numberPrestigeLevels));
+        const int selected =
+            Stepper(gui, "Selected Prestige Level", truck.SelectedPrestigeLevel(), 0, k_numberPrestigeLevels);
         if (selected != truck.SelectedPrestigeLevel()) truck.SetSelectedPrestigeLevel(selected);
     }
 }

@@ -51,7 +51,8 @@ void TruckController::SetPaintJob(const std::string& vehicleName, std::string se
 
 void TruckController::SetPaintJob(VehicleType vehicleType, std::string setID) {
     if (vehicleType == VehicleType::None || vehicleType == VehicleType::NumVehicleTypes) {
-        VorlaLoggingController::LogError("Tried to equip a paintjob to an invalid vehicle type (" + EnumName(vehicleType) + ")");
+        VorlaLoggingController::LogError("Tried to equip a paintjob to an invalid vehicle type (" +
+                                         EnumName(vehicleType) + ")");
         return;
     }
     if (setID.empty()) {
@@ -63,7 +64,8 @@ void TruckController::SetPaintJob(VehicleType vehicleType, std::string setID) {
         const std::string name = EnumName(vehicleType) + part + setID + "Mat";
         const auto stored = ResourceManager::LoadResource<Material>(name);
         if (!stored) {
-            VorlaLoggingController::LogWarning(name + " paintjob material not found in resources folder, reverting to " + k_default);
+            VorlaLoggingController::LogWarning(
+                name + " paintjob material not found in resources folder, reverting to " + k_default);
         }
         return stored ? stored : own;
     };
@@ -196,7 +198,8 @@ void TruckController::LoadWheelEffects() {
     UnloadWheelEffects();
     m_previousEnvironmentType = m_environmentType;
     if (m_axles.empty()) return;
-    for (const auto& [surface, number] : EnumTypeOf(LevelSection::SurfaceType{}).Members()) LoadWheelEffectsForSurfaceType(surface);
+    for (const auto& [surface, number] : EnumTypeOf(LevelSection::SurfaceType{}).Members())
+        LoadWheelEffectsForSurfaceType(surface);
 }
 
 void TruckController::UnloadWheelEffects() {
@@ -217,7 +220,8 @@ void TruckController::UnloadWheelEffects() {
 void TruckController::LoadWheelEffectsForSurfaceType(const std::string& surfaceType) {
     const std::string name = m_environmentType + "WheelEffect" + surfaceType;
     const auto load = [](const std::string& effect) {
-        return ResourceManager::LoadResource<Object>(effect, false, Game::GetFallbackPath(effect, false), Game::GetFallbackPath(effect, true));
+        return ResourceManager::LoadResource<Object>(effect, false, Game::GetFallbackPath(effect, false),
+                                                     Game::GetFallbackPath(effect, true));
     };
     const Object *full = load(name), *low = load(name + "Low");
     if (!full || !low) return;
@@ -229,7 +233,8 @@ void TruckController::LoadWheelEffectsForSurfaceType(const std::string& surfaceT
         const auto add = [&](GroundDetector* sensor, int quality, float sortingBias) {
             if (!sensor || quality <= 0) return;
             const Object& at = sensor->GetObject();
-            Object& instance = Clone(quality == 1 ? *low : *full, {.position = at.Position(), .rotation = at.Rotation()});
+            Object& instance =
+                Clone(quality == 1 ? *low : *full, {.position = at.Position(), .rotation = at.Rotation()});
             instance.SetTag("TruckAsset");
             GetWorld().KeepAcrossScenes(instance);
             std::vector<Ref<ParticleSystem>> systems;

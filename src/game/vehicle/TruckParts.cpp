@@ -1,10 +1,9 @@
 #include "game/vehicle/TruckParts.h"
 
-#include <glm/geometric.hpp>
-#include <glm/gtc/quaternion.hpp>
-
 #include <algorithm>
 #include <cmath>
+#include <glm/geometric.hpp>
+#include <glm/gtc/quaternion.hpp>
 
 #include "engine/base/Log.h"
 #include "engine/base/Noise.h"
@@ -108,14 +107,16 @@ void BeltController::Scroll() {
 void TankTrackController::OnWake() {
     m_renderer = Find<SkinnedMeshRenderer>();
     const auto wheels = Wheels();
-    if (!m_renderer || !m_renderer->SharedMaterial() || !std::ranges::all_of(wheels, [](const auto& wheel) { return bool(wheel); })) {
+    if (!m_renderer || !m_renderer->SharedMaterial() ||
+        !std::ranges::all_of(wheels, [](const auto& wheel) { return bool(wheel); })) {
         return SetEnabled(false);
     }
     for (size_t i = 0; i < wheels.size(); ++i) m_wheelStartY[i] = wheels[i]->LocalPosition().y;
 }
 
 void TankTrackController::OnLateFrame() {
-    static const std::array<Name, 5> k_suspension{"_Suspension1", "_Suspension2", "_Suspension3", "_Suspension4", "_Suspension5"};
+    static const std::array<Name, 5> k_suspension{"_Suspension1", "_Suspension2", "_Suspension3", "_Suspension4",
+                                                  "_Suspension5"};
     const auto wheels = Wheels();
     for (size_t i = 0; i < wheels.size(); ++i) {
         if (!wheels[i]) continue;
@@ -150,7 +151,8 @@ void UnderCarriageController::OnLateFrame() {
         m_renderer->GetMaterial().SetKeyword("UNDERCARRIAGE_LOD_OFF", false);
         m_firstFrame = false;
     }
-    static const Name k_front("_AxleFront"), k_rear("_AxleRear"), k_suspension("_AxleSuspension"), k_positions("_AxlePositions");
+    static const Name k_front("_AxleFront"), k_rear("_AxleRear"), k_suspension("_AxleSuspension"),
+        k_positions("_AxlePositions");
     const Object& body = GetObject();
     const auto matrixOf = [&](const Object& axle, Vec3 rest) {
         Mat4 matrix = glm::mat4_cast(axle.LocalRotation());
@@ -167,7 +169,8 @@ void UnderCarriageController::OnLateFrame() {
     material.SetMatrix(k_rear, matrixOf(rear, m_rearOffset));
     material.SetVector(k_suspension, {m_frontOffset.y - heightOf(front, -1), m_frontOffset.y - heightOf(front, 1),
                                       m_rearOffset.y - heightOf(rear, -1), m_rearOffset.y - heightOf(rear, 1)});
-    material.SetVector(k_positions, {front.LocalPosition().x - m_frontOffset.x, rear.LocalPosition().x - m_rearOffset.x, 0, 0});
+    material.SetVector(k_positions,
+                       {front.LocalPosition().x - m_frontOffset.x, rear.LocalPosition().x - m_rearOffset.x, 0, 0});
 }
 
 void UnderCarriageController::OnDisable() {
@@ -204,7 +207,8 @@ Object* ExhaustFlameController::Place(const std::string& name, Vec3 localPositio
     const Object* stored = ResourceManager::LoadResource<Object>(name);
     Object& pipe = GetObject();
     if (!stored) return nullptr;
-    return &Clone(*stored, {.parent = &pipe, .position = pipe.PointToWorld(localPosition), .rotation = pipe.Rotation()});
+    return &Clone(*stored,
+                  {.parent = &pipe, .position = pipe.PointToWorld(localPosition), .rotation = pipe.Rotation()});
 }
 
 void ExhaustFlameController::OnWake() {
@@ -212,7 +216,8 @@ void ExhaustFlameController::OnWake() {
     const auto particlesOf = [](Object* placed) {
         std::vector<Ref<ParticleSystem>> all;
         if (placed) {
-            for (ParticleSystem* system : placed->FindAllInChildren<ParticleSystem>(Inactive::Include)) all.push_back(system);
+            for (ParticleSystem* system : placed->FindAllInChildren<ParticleSystem>(Inactive::Include))
+                all.push_back(system);
         }
         return all;
     };
@@ -267,8 +272,10 @@ void ExhaustFlameController::Switch(bool isOn) {
     show(m_exhaustFlameInstanceBoost, isInAir && m_useBoost);
     for (const Ref<ParticleSystem>& bubbles : m_exhaustUnderwaterEffect) {
         if (!bubbles || bubbles->IsPlaying() == isInWater) continue;
-        if (isInWater) bubbles->Play(false);
-        else bubbles->Stop(false);
+        if (isInWater)
+            bubbles->Play(false);
+        else
+            bubbles->Stop(false);
     }
 }
 

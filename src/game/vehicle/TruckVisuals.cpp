@@ -1,8 +1,7 @@
 // What the camera sees of a truck in each frame, and what others ask about it.
-#include <glm/geometric.hpp>
-
 #include <algorithm>
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/animation/Animator.h"
 #include "engine/physics/Body.h"
@@ -93,7 +92,8 @@ void TruckController::PlaceSkidooParts() {
     const auto below = [&](const SkidooWheels& wheels, Vec3 wheel, const Object& part) {
         return wheel - up * (wheels.radius * part.Scale().x);
     };
-    if (m_skidooTrack && m_skidooTrackPos.left && m_skidooTrackPos.right && m_skidooTrackAim.left && m_skidooTrackAim.right) {
+    if (m_skidooTrack && m_skidooTrackPos.left && m_skidooTrackPos.right && m_skidooTrackAim.left &&
+        m_skidooTrackAim.right) {
         Object& track = *m_skidooTrack;
         track.SetPosition(below(m_skidooTrackPos, Middle(*m_skidooTrackPos.left, *m_skidooTrackPos.right), track));
         track.SetLocalRotation(Quat(1, 0, 0, 0));
@@ -143,10 +143,12 @@ static bool IsAnyWheel(const std::vector<TruckController::Axle>& axles, const F&
 }
 
 bool TruckController::IsFrontWheelGrounded() const {
-    return !m_axles.empty() && IsAnyWheel(m_axles.front(), [](const GroundDetector& wheel) { return wheel.IsGrounded(); });
+    return !m_axles.empty() &&
+           IsAnyWheel(m_axles.front(), [](const GroundDetector& wheel) { return wheel.IsGrounded(); });
 }
 bool TruckController::IsRearWheelGrounded() const {
-    return !m_axles.empty() && IsAnyWheel(m_axles.back(), [](const GroundDetector& wheel) { return wheel.IsGrounded(); });
+    return !m_axles.empty() &&
+           IsAnyWheel(m_axles.back(), [](const GroundDetector& wheel) { return wheel.IsGrounded(); });
 }
 bool TruckController::LandedInWater() const {
     return IsAnyWheel(m_axles, [](const GroundDetector& wheel) { return wheel.JustLandedInWater(); });
@@ -161,10 +163,14 @@ bool TruckController::LandedInSnow() const {
     return IsAnyWheel(m_axles, [](const GroundDetector& wheel) { return wheel.JustLandedInSnow(); });
 }
 bool TruckController::IsInMud() const {
-    return IsAnyWheel(m_axles, [](const GroundDetector& wheel) { return wheel.CurrentSurfaceType() == LevelSection::SurfaceType::Mud; });
+    return IsAnyWheel(m_axles, [](const GroundDetector& wheel) {
+        return wheel.CurrentSurfaceType() == LevelSection::SurfaceType::Mud;
+    });
 }
 bool TruckController::IsInSnow() const {
-    return IsAnyWheel(m_axles, [](const GroundDetector& wheel) { return wheel.CurrentSurfaceType() == LevelSection::SurfaceType::Snow; });
+    return IsAnyWheel(m_axles, [](const GroundDetector& wheel) {
+        return wheel.CurrentSurfaceType() == LevelSection::SurfaceType::Snow;
+    });
 }
 
 bool TruckController::IsInView() const {
