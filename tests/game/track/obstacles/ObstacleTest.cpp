@@ -206,6 +206,16 @@ TEST_P(Loops, LeadOverTheTopAndOut) {
 INSTANTIATE_TEST_SUITE_P(Track, Loops, testing::Values(LoopCase{"Single", "TropicalLoop", 13}, LoopCase{"Double", "TropicalLoopDouble", 11}),
                          [](const auto& row) { return row.param.name; });
 
+TEST(SplitLoop, LandsATruckOnTheLowerRoadOnItsWheels) {
+    ObstacleScene scene("TropicalLoopSplit", 15, -8);
+    for (const char* run : {"first", "second"}) {
+        EXPECT_TRUE(scene.DriveTo(25, 9)) << run << " run: stuck at " << scene.X();
+        EXPECT_LT(scene.Driver().m_near->Position().y, -6) << run;
+        EXPECT_FALSE(scene.Driver().m_hasMascotTouched) << run;
+        scene.Reset();
+    }
+}
+
 TEST(SpringMine, ThrowsUpWhoIsSlowAndArmsItselfAgain) {
     ObstacleScene scene("SpringMine", 1);
     for (const char* run : {"first", "second"}) {
