@@ -100,7 +100,7 @@ void ReplayManager::TrackReplays::Serialise(bool write, const std::string& repla
 
 void ReplayManager::TrackReplays::ReadVorlaGhosts() {
     const StageInfo* stage = FindStage(m_stageId);
-    if (!stage) return;
+    if (!stage || !stage->IsAvailableInCurrentGameState()) return;  // hidden stages have no ghosts yet
     const std::vector<std::string>& names = Game::GhostNames();
     for (size_t i = 0; i < std::min(stage->m_ghosts.size(), k_numVorlaGhosts); ++i) {
         const auto baked = LoadResource<ReplayDescription>(stage->m_ghosts[i].m_resourceName);

@@ -79,7 +79,8 @@ std::string ScreenResource::TemplatePath() const {
             if (test.m_abGroup == group && !test.m_templatePath.empty()) return test.m_templatePath;
         }
     }
-    return m_templatePath.empty() ? m_id : m_templatePath;
+    const std::string& path = m_templatePath.empty() ? m_id : m_templatePath;
+    return m_isBuilt || !FindAssetFile(path, ".xml").empty() ? path : m_standIn;
 }
 
 int VorlaScreenManager::EnumToResourceIndex(ScreenNames name) { return static_cast<int>(name) - 1; }
@@ -480,15 +481,13 @@ void VorlaScreenManager::TemplateLoaded(const ScreenResourceRequest& request) {
     ScreenResource& resource = *m_byIndex[static_cast<size_t>(request.m_resourceIndex)];
     const EnumValue name = ResourceIndexToEnum(request.m_resourceIndex);
     const bool isScreen = name.type == &EnumTypeOf(ScreenNames{});
-    const bool isMissing = !resource.m_isBuilt && FindAssetFile(request.m_path, ".xml").empty();
-    if (isMissing && resource.m_standIn.empty()) {
+    if (request.m_path.empty()) {
         LogInfo(resource.m_id + " isn't built yet and counts as closed");
         resource.m_loadRequested = false;
         if (isScreen && request.m_openOnLoad) StayOnScreen();
         return;
     }
-    const Object* asset = FindTemplate(isMissing ? resource.m_standIn : request.m_path);
-
+    const Object* asset = FindTemplate(request.m_path);
     if (!asset || !asset->Find<VorlaScreenBase>()) {
         LogError("There is no " + resource.m_id + ": '" + request.m_path +
                      (asset ? "' has no class of a screen" : "' can't be loaded"),
@@ -539,7 +538,8 @@ DelayableScheduler::TaskQueue VorlaScreenManager::CreatePreloadTasks() {
         waiting.m_isTask = true;
         tasks.AppendTask([manager = Ref<VorlaScreenManager>(this), index = waiting.m_resourceIndex] {
             if (!manager) return;
-            FindTemplate(manager->m_byIndex[static_cast<size_t>(index)]->TemplatePath());  // kept from now on
+            const std::string path = manager->m_byIndex[static_cast<size_t>(index)]->TemplatePath();
+            if (!path.empty()) FindTemplate(path);  // kept from now on
             for (ScreenResourceRequest& request : manager->m_loadingQueue) {
                 if (request.m_resourceIndex == index) request.m_isTask = false;
             }

@@ -18,7 +18,7 @@ public:
         FIELDS(m_abGroup, m_templatePath)
     };
 
-    std::string TemplatePath() const;
+    std::string TemplatePath() const;  // empty: nothing is built yet that could be shown
 
     std::string m_id;                      // the name that it stands for
     std::string m_templatePath;            // empty: the same as the id
