@@ -312,16 +312,20 @@ void TruckController::ResetPosition(bool isReplay, Vec2 position, float angle, V
 }
 
 void TruckController::ResetWheelPositions(Vec2 velocity, float angularVelocity) {
+    if (!m_rigidbodyNear) return;
+    const Body& shell = *m_rigidbodyNear;
     for (Axle& axle : m_axles) {
         axle.m_broken = false;
         if (axle.m_wheelLeft) axle.m_wheelLeft->SetLocalPosition(axle.m_wheelLeftStartPos);
         if (axle.m_wheelRight) axle.m_wheelRight->SetLocalPosition(axle.m_wheelRightStartPos);
         for (const Ref<Object>& wheel : {axle.m_wheelColliderLeft, axle.m_wheelColliderRight}) {
-            if (auto* circle = wheel ? wheel->Find<CircleCollider>() : nullptr) circle->SetRadius(axle.m_wheelRadius);
+            auto* circle = wheel ? wheel->Find<CircleCollider>() : nullptr;
+            if (!circle) continue;
+            // A turned wheel would get its radius with a rounding error.
+            if (Body* body = wheel->Find<Body>()) body->SetAngle(shell.Angle());
+            circle->SetRadius(axle.m_wheelRadius);
         }
     }
-    if (!m_rigidbodyNear) return;
-    const Body& shell = *m_rigidbodyNear;
     for (const Ref<WheelJoint>& joint : m_wheelJoints) {
         Body* wheel = joint ? joint->Connected() : nullptr;
         if (!wheel) continue;

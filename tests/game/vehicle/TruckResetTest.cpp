@@ -49,6 +49,7 @@ INSTANTIATE_TEST_SUITE_P(After, TruckReset, testing::Values(
     EndCase{"ADrive", [](TruckController&) {}},
     EndCase{"LosingItsMascot", [](TruckController& truck) { truck.ForceAntennaBreak(0); }},
     EndCase{"AnEmptyTank", [](TruckController& truck) { truck.TriggerOutOfFuelDeath(); }},
+    EndCase{"ABrokenAxle", [](TruckController& truck) { truck.BreakAxle(0); }},
     EndCase{"ABoost", [](TruckController& truck) { truck.Boost(); }}),
     [](const auto& row) { return row.param.name; });
 
