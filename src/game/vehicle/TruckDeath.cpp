@@ -200,8 +200,10 @@ Routine TruckController::Die() {
 
     const bool isMascot = m_causeOfDeath == Player::CauseOfDeath::Mascot;
     co_await Seconds(isMascot ? 1.25 : 0.2);
+    if (!m_dead) co_return;  // a new run has begun meanwhile
     if (Level* level = Game::Level()) level->FinishRace();
     co_await Seconds(isMascot ? 0.25 : 0.1);
+    if (!m_dead) co_return;
 
     Level* level = Game::Level();
     const Save* save = SaveManager::Current();
