@@ -23,6 +23,9 @@ namespace {
 // Metres before the end of the ground at which the camera stops.
 constexpr float k_endMargin = 8;
 
+// m/s. Slower falls are waves of the road, and the camera would nod at each of them.
+constexpr float k_fastFall = 3;
+
 float Clamp01(float x) { return std::clamp(x, 0.0f, 1.0f); }
 
 // A shake has no end: its keys repeat.
@@ -120,6 +123,28 @@ void TouchLook::SetCombinedHillCurve(Curve heightByX) {
     if (!m_combinedHillCurve.Keys().empty()) m_maxPositionX = m_combinedHillCurve.Keys().back().time - k_endMargin;
 }
 
+// Metres from the top of this jump down to where it will end. The same all the
+// way through the air; 0 on wheels.
+float TouchLook::FallAhead() const {
+    if (m_truckController->IsDead() || m_truckController->AreWheelsGrounded() || m_combinedHillCurve.Keys().empty()) return 0;
+    constexpr float k_gravity = 9.81f, k_stride = 0.1f, k_longest = 3;  // m/s², s, s
+    const Vec2 from = MiddleOfBodies(), speed = m_truckController->RigidBodyNear()->Velocity();
+    Vec2 at = from;
+    for (float time = 0; time < k_longest && at.y > m_combinedHillCurve.At(at.x); time += k_stride) {
+        at = from + speed * time - Vec2(0, k_gravity / 2 * time * time);
+    }
+    return from.y + speed.y * speed.y / (2 * k_gravity) - at.y;
+}
+
+void TouchLook::StepBackFromJumps(float seconds) {
+    m_distancePrev = m_distance;
+    if (m_jumpDistance.Keys().empty()) return;
+    constexpr float k_haste = 4.5f;  // 1/s
+    const float wanted = m_jumpDistance.At(FallAhead());
+    m_distanceSpeed += k_haste * (k_haste * (wanted - m_distance) - 2 * m_distanceSpeed) * seconds;
+    m_distance += m_distanceSpeed * seconds;
+}
+
 // --- Each physics step
 
 void TouchLook::OnStep() {
@@ -145,10 +170,15 @@ void TouchLook::OnStep() {
     m_targetFixedPosPrev = isSomethingElse ? point - (m_targetFixedPos - m_targetFixedPosPrev) : m_targetFixedPos;
     m_targetFixedPos = point;
     m_springFixedPosPrev = m_springFixedPos;
+    StepBackFromJumps(static_cast<float>(World::k_step));
     if (m_resetSpring) {
         m_springFixedPos = m_springFixedPosPrev = m_targetFixedPosPrev = point;
         m_cameraVelocity = Vec3(0);  // or it swings on from the place where the truck died
+        m_distance = m_distancePrev = 1;
+        m_distanceSpeed = 0;
     } else {
+        const float fall = isDebris ? 0 : m_truckController->RigidBodyNear()->Velocity().y + k_fastFall;
+        point.y += m_fallLead * std::min(fall, 0.0f);
         SpringFollowCamera(point, static_cast<float>(World::k_step));
     }
     m_resetSpring = false;
@@ -191,11 +221,13 @@ void TouchLook::OnLateFrame() {
     Vec3 point(FollowsDebris(truck) ? MiddleOfDrawnDebris(truck) : Vec2(m_target->Position()), DepthOf(truck));
     ClampToHill(point);
     point += OffsetsInWorld();
+    float distance = 1;
     if (m_useSpring) {
         // Both on their way from the step before: otherwise the truck would jump on the picture at each step.
         const auto share = static_cast<float>((GetWorld().Time().game - m_stepTime) / World::k_step);
         const auto onItsWay = [&](Vec3 from, Vec3 to) { return from + (to - from) * Clamp01(share); };
         point += onItsWay(m_springFixedPosPrev, m_springFixedPos) - onItsWay(m_targetFixedPosPrev, m_targetFixedPos);
+        distance = m_distancePrev + (m_distance - m_distancePrev) * Clamp01(share);
     } else if (m_useSmoothing && m_smoothingEnabled) {
         const Vec3 behind = m_averageFixedPos - m_targetPosArray.back();
         point.x += behind.x * Clamp01(m_smoothX);
@@ -206,7 +238,8 @@ void TouchLook::OnLateFrame() {
     m_lookAtLastFrame += point - m_targetLastFrame;
     m_targetLastFrame = point;
 
-    const View view = CurrentView();
+    View view = CurrentView();
+    view.offset *= distance;
     Object& eye = GetObject();
     if (m_trackTarget)
         eye.SetPosition({point.x + view.offset.x, point.y + view.offset.y, view.offset.z - std::abs(point.z)});

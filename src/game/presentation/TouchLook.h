@@ -44,6 +44,10 @@ public:
     bool m_useSpring = false;
     Vec3 m_stiffness{350, 250, 100}, m_damping{30, 30, 30};
     float m_maxHillPenetration = 2;  // metres
+    // So that a landing is seen before it comes: falling fast, the spring aims so many seconds
+    // ahead; and on high jumps the camera stands so many times as far away, over metres of fall.
+    float m_fallLead = 0;
+    Curve m_jumpDistance;
 
     // --- Where from: blended from start to running to dead
     PositionSettings m_positionSettings = PositionSettings::A;
@@ -79,7 +83,7 @@ public:
                  m_sensitivityPanX, m_sensitivityPanY, m_maxY, m_minY, m_invertX, m_invertY, m_focusDistance,
                  m_trackingMode, m_lookAtTarget, m_trackTarget, m_focusOnTarget, m_targetOffset, m_useSmoothing,
                  m_smoothTime, m_smoothX, m_smoothY, m_useSpring, m_stiffness, m_damping, m_maxHillPenetration,
-                 m_positionSettings, m_positionBlendMode, m_blendSpeedMax, m_blendSpeedCurve, m_blendTime,
+                 m_fallLead, m_jumpDistance, m_positionSettings, m_positionBlendMode, m_blendSpeedMax, m_blendSpeedCurve, m_blendTime,
                  m_blendTimeDead, m_blendTimeCurve,  //
                  m_cameraOffsetStartA, m_cameraRotationStartA, m_horizontalFovStartA, m_cameraOffsetA,
                  m_cameraRotationA, m_horizontalFovA, m_cameraOffsetDeadA, m_cameraRotationDeadA, m_horizontalFovDeadA,
@@ -141,6 +145,8 @@ private:
     Vec3 OffsetsInWorld() const;
     Vec2 MiddleOfBodies() const;
     void ClampToHill(Vec3& point) const;
+    float FallAhead() const;
+    void StepBackFromJumps(float seconds);
     void EnableSmoothCamera();
     void SmoothFollowCamera(Vec3 target);
     void SpringFollowCamera(Vec3 target, float seconds);
@@ -160,6 +166,7 @@ private:
     Vec3 m_averageFixedPos{0}, m_cameraVelocity{0};
     Vec3 m_targetFixedPos{0}, m_springFixedPos{0};          // of the last step
     Vec3 m_targetFixedPosPrev{0}, m_springFixedPosPrev{0};  // of the one before
+    float m_distance = 1, m_distancePrev = 1, m_distanceSpeed = 0;  // times the usual one
     double m_stepTime = 0;                                  // game time of the last step
     Ref<TruckController> m_sampledTruck;                    // whose points these are
     bool m_isDebrisSampled = false;                         // or those of what is left of it
