@@ -64,6 +64,20 @@ TEST(TouchLook, AJumpLiftsTheTruckOnThePictureAndKeepsTheGroundInView) {
     EXPECT_GT(lowest, 150);
 }
 
+TEST(TouchLook, AHighJumpShowsItsLandingInTime) {
+    RaceView race;
+    race.Truck().ResetPosition(false, {120, 16}, 0, {20, 0}, 0);
+    race.Look().m_resetSpring = true;
+    int seen = 0;  // frames
+    for (int frame = 0; frame < 180 && !race.Truck().AreWheelsGrounded(); ++frame) {
+        race.Drive(1.0 / 60);
+        const Vec3 landing = race.Eye().WorldToScreen({120 + 20 * 1.75f, 0, 0});
+        seen += landing.x < 1280 && landing.y > 0;
+        EXPECT_GT(OnPicture(race).y, 240) << "falls out of the picture";
+    }
+    EXPECT_GT(seen, 30);
+}
+
 TEST(TouchLook, StopsBeforeTheGroundEnds) {
     RaceView race;
     race.Drive(0.1);
