@@ -2,6 +2,7 @@
 
 #include "engine/render/Camera.h"
 #include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
 #include "engine/render/Material.h"
 #include "engine/render/Shader.h"
@@ -43,10 +44,14 @@ void ProjectedShadow::OnEnable() {
     if (!m_renderTexture) m_renderTexture = Gfx::Target(TextureSize(), TextureSize(), TextureFormat::RGBA8, 16);
     m_thisLight = Find<class Light>();
     SetKeywords(true);
+    m_preRender = GetWorld().Service<Graphics>().OnPreRender([this](Camera& camera) {
+        if (m_isOwed && &camera == Camera::Main()) OnLateFrame();
+    });
 }
 
 void ProjectedShadow::OnDisable() {
     if (!m_renderTexture) return;  // it never began
+    GetWorld().Service<Graphics>().RemovePreRender(m_preRender);
     if (m_shadowCamera) DestroyNow(&m_shadowCamera->GetObject());
     SetKeywords(false);
     m_renderTexture.reset();
@@ -68,6 +73,8 @@ void ProjectedShadow::OnLateFrame() {
     if (!m_renderTexture) return;
     if (!m_shadowCamera) CreateCamera();
     if (!m_render && !m_renderOnce) return;
+    m_isOwed = !GetWorld().Service<Graphics>().m_isOn;
+    if (m_isOwed) return;
 
     if (m_savedLight) {
         SetLight(*m_savedLight);

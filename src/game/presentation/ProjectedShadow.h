@@ -72,4 +72,6 @@ private:
     };
     std::optional<Once> m_renderOnce;
     std::optional<LightValues> m_savedLight;  // to go back to
+    int m_preRender = 0;
+    bool m_isOwed = false;  // to a picture of this frame, should one be asked for: nothing else is drawn
 };
