@@ -135,4 +135,12 @@ TEST_F(PlayersTruck, AResetForgetsABreakThatWasOnItsWay) {
     EXPECT_FALSE(m_truck->IsDead());
 }
 
+TEST_F(PlayersTruck, ANewRunIsNotEndedByTheLastDeath) {
+    m_truck->ForceAntennaBreak(0);
+    Step(0.5);
+    m_truck->ResetPosition(false, {0, m_truck->m_spawnHeight}, 0, {0, 0}, 0);
+    Step(2);
+    EXPECT_EQ(std::ranges::count(m_heard, "GoToScreen ResultsSP2"), 0);
+}
+
 }  // namespace
