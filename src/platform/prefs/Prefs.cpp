@@ -146,6 +146,8 @@ void Prefs::Clear() {
     m_entries.clear();
     m_isDirty = true;  // so that a save skipped during a race is made up for
     Save();
+    std::error_code none;
+    std::filesystem::remove(DamagedCopy(), none);  // what is deleted is gone everywhere
 }
 
 void Prefs::Copy(const Prefs& other) {
@@ -194,6 +196,9 @@ void Prefs::Load() {
     } catch (const std::exception& error) {
         m_entries.clear();
         VorlaCore::Log("Prefs: '" + FileName(m_path) + "' parse error! " + error.what());
+        // Put aside before the next save replaces it: money may still be rescued by hand.
+        std::error_code ignored;
+        std::filesystem::copy_file(m_path, DamagedCopy(), std::filesystem::copy_options::overwrite_existing, ignored);
     }
 }
 

@@ -54,6 +54,7 @@ public:
     static uint32_t FNV1aHash32(std::string_view text);
 
 private:
+    std::string DamagedCopy() const { return m_path + ".damaged"; }
     Value Find(const std::string& key, const Value& def) const;
     void SetValue(const std::string& key, Value value);
     void Changed();

@@ -29,6 +29,9 @@ void VorlaPlayerPrefs::OnPause(bool isPaused) {
     if (isPaused) g_state->local->Save(true);
 }
 
+// A closed window ends the game without a pause, perhaps in the middle of a race.
+void VorlaPlayerPrefs::OnQuit() { g_state->local->Save(true); }
+
 Prefs* VorlaPlayerPrefs::LocalPrefs() {
     return Get() ? g_state->local.get() : nullptr;
 }

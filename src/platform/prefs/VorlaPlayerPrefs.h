@@ -75,6 +75,7 @@ public:
 
     void OnWake() override;
     void OnPause(bool isPaused) override;
+    void OnQuit() override;
 
 private:
     struct State {

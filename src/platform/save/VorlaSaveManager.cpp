@@ -20,6 +20,11 @@ std::string TemporaryFile(const std::string& folder, const std::string& name) {
     return folder + "/" + name + "_temp.dat";
 }
 
+// The save before the last one, for the day on which that can't be read.
+std::string PreviousFile(const std::string& folder, const std::string& name) {
+    return folder + "/" + name + "_previous.dat";
+}
+
 bool HasContent(const std::string& path) {
     std::error_code none;
     return fs::is_regular_file(path, none) && fs::file_size(path, none) > 0;
@@ -107,7 +112,8 @@ bool VorlaSaveManager::LoadSave(const std::string& name) {
     if (const auto error = Recover(saveFile, TemporaryFile(state.localSavePath, name))) {
         VorlaLoggingController::LogError(*error);
     }
-    for (const std::string& file : {saveFile, TemporaryFile(state.localSavePath, name)}) {
+    for (const std::string& file : {saveFile, TemporaryFile(state.localSavePath, name),
+                                    PreviousFile(state.localSavePath, name)}) {
         if (local || !HasContent(file)) continue;
         try {
             local = manager.FromJson(ReadFile(file).value_or(""));
@@ -178,6 +184,7 @@ void VorlaSaveManager::WriteSaveFiles() {
     const std::string saveFile = SaveFile(state.localSavePath, state.localName);
     if (!WriteFile(temporary, CurrentAsJson())) return;  // the log says why
     std::error_code error;
+    fs::rename(saveFile, PreviousFile(state.localSavePath, state.localName), error);  // there may be none yet
     fs::rename(temporary, saveFile, error);
     if (!error) return;
     VorlaLoggingController::LogError("VorlaSave: Exception deleting or swapping temp save file " + temporary +

@@ -201,7 +201,7 @@ public:
     }
     void OnWillTransitionOut() override {
         VorlaScreenBase::OnWillTransitionOut();
-        PopupTexts::PlayClosing();
+        if (this->WasEverOpen()) PopupTexts::PlayClosing();  // not when it is made ahead of time
         PopupTexts::SetShown(m_titleText.Get(), m_bodyText.Get(), false);
     }
 

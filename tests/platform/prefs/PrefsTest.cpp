@@ -79,6 +79,7 @@ TEST_F(PrefsTest, OneFaultEmptiesTheStoreAndLeavesTheFile) {
         EXPECT_EQ(Prefs("user").Count(), c.count) << c.fault;
         EXPECT_EQ(m_phone.Read("user.dat"), c.text);
     }
+    EXPECT_TRUE(m_phone.Has("user.dat.damaged")) << "the next save would replace all that is left";
 }
 
 TEST_F(PrefsTest, AnotherDeviceCantReadTheFile) {
@@ -192,6 +193,9 @@ TEST_F(PrefsTest, ChangesOfAFrameReachTheFileAtItsEndAndWhenTheGameIsPaused) {
     EXPECT_EQ(Prefs("user").GetInt("Races"), 2);
     m_world.Pause(true);
     EXPECT_EQ(Prefs("user").GetInt("Races"), 3);
+    VorlaPlayerPrefs::SetInt("Races", 4);
+    m_world.Quit();
+    EXPECT_EQ(Prefs("user").GetInt("Races"), 4) << "a window may be closed in a race";
 }
 
 TEST_F(PrefsTest, TheCloudIsPreferredButNeverNeeded) {

@@ -157,6 +157,16 @@ TEST_F(SaveTest, ASaveThatWasCutOffBeforeTheSwapIsTakenUp) {
     EXPECT_EQ(m_phone.Read("save.dat.damaged"), R"({"_version":9,)");
 }
 
+TEST_F(SaveTest, ADamagedSaveGivesWayToTheOneBefore) {
+    Load();
+    VorlaSaveManager::SaveLocal();
+    VorlaSaveManager::SaveLocal();
+    m_phone.Write("save.dat", m_phone.Read("save.dat").substr(0, 40));
+    EXPECT_EQ(Load()._version, 1u);
+    VorlaSaveManager::SaveLocal();
+    EXPECT_EQ(Load()._version, 2u);
+}
+
 TEST_F(SaveTest, AFullDiskLeavesTheLastGoodSave) {
     Progress& save = Load();
     VorlaSaveManager::SaveLocal();

@@ -136,8 +136,12 @@ TEST_F(ScreensTest, TheStartUpListPreparesScreens) {
     tasks.QueueExecution();
     player.Wait(0.5);
     EXPECT_FALSE(manager->FindScreen(ScreenNames::MainScreen));
+    int sounds = 0;
+    const std::vector<EnumValue> sound{VorlaAudioEventCode::PlayOneShotSound};
+    const RouterSubscription onSound(EventRouter::Global(), [&] { ++sounds; }, sound);
     made.SetActive(true);
     EXPECT_TRUE(manager->FindScreen(ScreenNames::MainScreen));
+    EXPECT_EQ(sounds, 0) << "what is made closed isn't heard to close";
     Route(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
     EXPECT_TRUE(manager->CurrentScreen()->IsOpen());
 }
