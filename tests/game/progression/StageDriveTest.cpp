@@ -29,6 +29,7 @@ INSTANTIATE_TEST_SUITE_P(
     Stages, StageDrive,
     testing::Values(DriveCase{"Tropical01", "Micro"}, DriveCase{"Tropical01", "Buggy"},      //
                     DriveCase{"Tropical02", "Micro"}, DriveCase{"Tropical02", "Monster"},    //
+                    DriveCase{"Tropical02", "Boat"},  // slow, and its bow slides under crates
                     DriveCase{"Tropical03", "Micro"}, DriveCase{"Tropical03", "Buggy"},      //
                     DriveCase{"Tropical04", "Micro"}, DriveCase{"Tropical04", "Buggy"},      //
                     DriveCase{"Tropical05", "Buggy"}, DriveCase{"Tropical05", "Tank"},       //
