@@ -92,24 +92,28 @@ TEST(Catapult, ThrowsAsFarAsItWasCharged) {
 
 TEST(BoulderBash, BurstsItsBouldersAndLetsTheTruckGoOn) {
     ObstacleScene scene("TropicalBoulderBash", 45);
-    for (const float x : {0.0f, 100.0f}) {  // the stage moves it while it is off
-        scene.Obstacle().SetActive(false);
-        scene.Obstacle().SetPosition({x, 0, 0});
-        scene.Obstacle().SetActive(true);
+    const auto expectWhole = [&](float x) {
         scene.Wait(0.5);
         for (const char* boulder : {"Boulder1Player", "Boulder3Player", "Boulder2Opponent"}) {
             EXPECT_FALSE(scene.Part(boulder).Find<PropObject>()->IsBroken()) << boulder;
             EXPECT_GT(scene.Part(boulder + std::string("/Master")).Position().x, x + 33) << boulder;
         }
-        if (x > 0) continue;
+    };
+    for (const char* run : {"first", "second"}) {
+        expectWhole(0);
         scene.PutTruckAt(-25);
-        EXPECT_TRUE(scene.DriveTo(60, 14));
-        EXPECT_GT(scene.Driver().m_near->Velocity().x, 9);
+        EXPECT_TRUE(scene.DriveTo(60, 14)) << run;
+        EXPECT_GT(scene.Driver().m_near->Velocity().x, 9) << run;
         for (const char* boulder : {"Boulder1Player", "Boulder2Player", "Boulder3Player"}) {
-            EXPECT_TRUE(scene.Part(boulder).Find<PropObject>()->IsBroken()) << boulder;
+            EXPECT_TRUE(scene.Part(boulder).Find<PropObject>()->IsBroken()) << boulder << ", " << run;
         }
-        EXPECT_FALSE(scene.Part("Boulder1Opponent").Find<PropObject>()->IsBroken());
+        EXPECT_FALSE(scene.Part("Boulder1Opponent").Find<PropObject>()->IsBroken()) << run;
+        scene.Reset();
     }
+    scene.Obstacle().SetActive(false);  // the stage moves it while it is off
+    scene.Obstacle().SetPosition({100, 0, 0});
+    scene.Obstacle().SetActive(true);
+    expectWhole(100);
 }
 
 TEST(DoorDrop, OpensForWhoStandsOnItsButton) {

@@ -52,14 +52,18 @@ INSTANTIATE_TEST_SUITE_P(Track, Props, testing::Values(
     LooseProp{"Trailer", 7, 0, false}, LooseProp{"TrailerB", 9, 0, false}, LooseProp{"Kicker", 9, 0, false}),
     [](const auto& row) { return row.param.name + std::string(row.param.breaks ? "Broken" : "At") + std::to_string(int(row.param.speed)); });
 
-TEST(Platforms, CarryATruckInBothLanes) {
+TEST(Platforms, CarryATruck) {
     for (const char* name : {"PropPlatform", "PropPlatformB", "PropPlatformC", "PropPlatformIce", "PropPlatformIceB", "PropPlatformIceC"}) {
         PropScene scene(name);
         scene.Obstacle().SetPosition({0, 5, -3.9f});
-        scene.Wait(0.1);
-        scene.Driver().PutAt({0, 5 + k_spawnHeight});
-        scene.Wait(1);
-        EXPECT_NEAR(scene.Driver().m_near->Position().y, 5 + k_spawnHeight, 0.1f) << name;
+        for (const char* run : {"first", "second"}) {
+            scene.Wait(0.1);
+            scene.Driver().PutAt({0, 5 + k_spawnHeight});
+            scene.Wait(1);
+            EXPECT_NEAR(scene.Driver().m_near->Position().y, 5 + k_spawnHeight, 0.1f) << name << ", " << run << " run";
+            scene.Prop().ResetProp();
+            scene.Reset();
+        }
     }
 }
 
@@ -118,11 +122,15 @@ TEST(Props, WaitFrozenUntilATruckCrossesTheirLine) {
     PropScene scene("PropBoulder", 10);
     scene.Obstacle().SetPosition({10, 4, -3.9f});
     scene.Prop().m_waitForTrigger = true;
-    scene.Wait(1);
-    EXPECT_NEAR(scene.Master().y, 4, 0.01f);
-    ASSERT_TRUE(scene.DriveTo(2, 5));
-    scene.Wait(0.3);
-    EXPECT_LT(scene.Master().y, 3.9f);
+    for (const char* run : {"first", "second"}) {
+        scene.Wait(1);
+        EXPECT_NEAR(scene.Master().y, 4, 0.01f) << run;
+        ASSERT_TRUE(scene.DriveTo(2, 5)) << run;
+        scene.Wait(0.3);
+        EXPECT_LT(scene.Master().y, 3.9f) << run;
+        scene.Prop().ResetProp();
+        scene.Reset();
+    }
 }
 
 TEST(Coins, AreTakenOnceByTheTruck) {
