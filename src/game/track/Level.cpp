@@ -81,6 +81,6 @@ void Level::OnFrame() {
 }
 
 void Level::OnDestroy() {
-    ReleaseSaving();  // destroyed in the middle of a race
+    BlockSaving(false);  // destroyed in the middle of a race
     EventRouter::Global().RouteEvent(VorlaAudioEventCode::StopAmbient);
 }

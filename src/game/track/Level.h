@@ -189,7 +189,7 @@ private:
                       const std::string& paintJobId, int prestigeLevel);
     void UnloadOpponent();
     bool BeatsGhost() const;
-    void ReleaseSaving();
+    void BlockSaving(bool isBlocked);
     void ForgetCollected();
     void ResetRun();
     void PlacePlayer(bool isRespawn);
@@ -206,7 +206,7 @@ private:
     int m_numRespawns = 0, m_numBoosts = 0;
     bool m_playerWasDebugMoved = false, m_maxVelocityExceeded = false, m_isWaitingForRespawnStart = false;
     bool m_isInRace = false;
-    bool m_isSavingBlocked = false;  // of preferences, by this race
+    bool m_isSavingBlocked = false;  // by this race
     int m_normalCurrencyCollected = 0, m_premiumCurrencyCollected = 0;
     const LevelSection* m_furthestCheckpointPassed = nullptr;
     int m_launcherTimer = -1;  // physics steps that it still pushes

@@ -32,6 +32,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/backend/CloudProfileManager.h"
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/prefs/Prefs.h"
 #include "ui/framework/ScreenNames.h"
@@ -206,12 +207,11 @@ void Level::StartRace() {
     if (PlayerTruck() && PlayerTruck()->HasLotsOfUpgradesAvailable() && SaveManager::Current()) {
         ++SaveManager::Current()->m_racesWithoutUpgrading;
     }
-    Prefs::m_blockAutoSave = true;  // a write costs a frame
-    m_isSavingBlocked = true;
+    BlockSaving(true);
 }
 
 void Level::FinishRace() {
-    ReleaseSaving();
+    BlockSaving(false);
     if (m_playerRaceRecorder) m_playerRaceRecorder->SetEnabled(false);
     if (m_opponentReplayDesc && m_truckController && BeatsGhost()) m_opponentReplayDesc->wasBeaten = true;
     if (m_stageInfo) m_stageInfo->OnRunCompleted(!m_playerWasDebugMoved && !m_maxVelocityExceeded);
@@ -227,9 +227,12 @@ bool Level::BeatsGhost() const {
     return (PlayerHasFinished() || distance == ghostDistance) && m_raceTime < m_opponentReplayDesc->m_timeTaken;
 }
 
-void Level::ReleaseSaving() {
-    if (m_isSavingBlocked) Prefs::m_blockAutoSave = false;
-    m_isSavingBlocked = false;
+// A write costs a frame, and so does the cloud.
+void Level::BlockSaving(bool isBlocked) {
+    if (isBlocked == m_isSavingBlocked) return;
+    m_isSavingBlocked = isBlocked;
+    Prefs::m_blockAutoSave = isBlocked;
+    if (ICloudProfileManager::Exists()) ICloudProfileManager::Get()->m_paused = isBlocked;
 }
 
 void Level::Reset(bool resetToLastRespawnLocation) {
@@ -241,6 +244,7 @@ void Level::Reset(bool resetToLastRespawnLocation) {
         if (prop) prop->ResetProp();
     }
     m_currentSectionLastFrame = -1;
+    m_playerPositionStepped = m_opponentPositionStepped = std::nullopt;  // props are awake now, some where there is no ground
     for (const auto& pool : m_pools) {
         if (pool->IsStreamed()) pool->PlaceAnew();
         else pool->Restart();
@@ -307,7 +311,7 @@ void Level::RespawnStart() {
 }
 
 void Level::QuitRace() {
-    ReleaseSaving();
+    BlockSaving(false);
     EventRouter::Global().RouteEvent(GameEventCode::Level_Quit);
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
     Reset(false);

@@ -8,6 +8,7 @@
 class ICloudProfileManager : public VorlaSingleton<ICloudProfileManager>, public VorlaPlayerPrefs::ICloudPrefsProvider {
 public:
     bool m_isProfileAvailable = false;
+    bool m_paused = false;  // during races: Sync does nothing
 
     void Initialize() {}
     static bool CanUseCloudSave() { return false; }

@@ -7,6 +7,7 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "game/track/TrackRace.h"
+#include "game/track/props/PropObject.h"
 #include "ui/framework/ScreenNames.h"
 
 namespace {
@@ -44,6 +45,58 @@ TEST(Race, SoftGroundSlowsTheTruck) {
     EXPECT_NEAR(metres["Tarmac"], metres["Ice"], 1);
     EXPECT_LT(metres["Snow"], 0.8f * metres["Tarmac"]);
     EXPECT_LT(metres["Mud"], 0.8f * metres["Tarmac"]);
+}
+
+TEST(Race, PropsFarAheadStayWhileThePlayerWaits) {
+    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[100,0,0]] }, { "hill": [[0,0,0],[100,0,0]] }, { "hill": [[0,0,0],[100,0,0]] },
+                                      { "hill": [[0,0,0],[100,0,0]], "props": [["Crate",50,0.01]] }, { "type": "FinishLine" } ] })", "Micro");
+    race.GetLevel().Reset(false);
+    for (int i = 0; i < 100; ++i) race.Step(false, false);
+    const PropObject& crate = *race.GetLevel().m_levelSections[3].m_props[0].m_propInstancePlayer;
+    EXPECT_GT(crate.m_master->Position().y, -0.1f) << "the ground below it isn't laid out yet";
+}
+
+TEST(Race, StartsWithAPushFromTheLauncher) {
+    TrackRace race(R"({ "useLauncher": true, "launcherForce": 20, "sections": [
+                        { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })", "Micro");
+    for (const char* run : {"first", "second"}) {
+        EXPECT_NEAR(race.X(), -5, 0.1) << run;
+        race.GetLevel().StartRace();
+        for (int i = 0; i < 25; ++i) race.Step(false, false);
+        EXPECT_GT(race.Truck().RigidBodyNear()->Velocity().x, 3) << run;
+        race.GetLevel().Reset(false);
+        for (int i = 0; i < 50; ++i) race.Step(false, false);
+    }
+}
+
+TEST(Race, WaterCarriesABoatAndNoTruck) {
+    for (const char* truck : {"Boat", "Micro"}) {
+        TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[30,0,0],[45,-5,0],[75,-5,0],[90,0,0],[110,0,0]],
+                                            "waterPool": true, "waterPoolHeight": -1 }, { "type": "FinishLine" } ] })", truck);
+        for (const char* run : {"first", "second"}) {
+            float lowest = 0;
+            for (int i = 0; i < 1000 && race.X() < 95; ++i) {
+                race.Step(true, false);
+                lowest = std::min(lowest, race.Truck().PlayerHeight());
+            }
+            EXPECT_GE(race.X(), 95) << truck << ", " << run << " run: it must get out again";
+            EXPECT_EQ(lowest > -3, std::string(truck) == "Boat") << truck << ", " << run << " run: " << lowest;
+            race.GetLevel().Reset(false);
+        }
+    }
+}
+
+TEST(Race, BoostersPushEveryTruck) {
+    for (const char* truck : {"Micro", "Buggy", "Monster", "QuadBike", "Tank", "Amphibian", "Skidoo", "Supercar", "Boat", "OpenClassic"}) {
+        TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[30,0,0]] }, { "type": "Booster", "boostForce": 47 },
+                                          { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })", truck);
+        const auto speedAt = [&](float x) {
+            for (int i = 0; i < 1000 && race.X() < x; ++i) race.Step(true, false);
+            return race.Truck().RigidBodyNear()->Velocity().x;
+        };
+        const float before = speedAt(28);
+        EXPECT_NEAR(speedAt(40) - before, 7.7f, 1.3f) << truck;
+    }
 }
 
 TEST(Race, RunsFromTheFirstPressToTheResults) {
