@@ -67,7 +67,6 @@ bool Effector::IsInArea(const Pushable& thing) const {
 const ColliderShapes& Effector::ShapesOf(const Collider& collider) { return collider.Shapes(); }
 
 void AreaEffector::Push(Body& body, const std::vector<Collider*>&) {
-    if (body.Mass() < m_lightest) return;
     const Mat4& toWorld = GetObject().ToWorld();  // mirrored objects blow the other way
     const float angle = m_angle * k_radians;
     const Vec4 way = toWorld * Vec4(std::cos(angle), std::sin(angle), 0, 0);

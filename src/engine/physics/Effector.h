@@ -54,14 +54,13 @@ class AreaEffector final : public Effector {
 public:
     float m_force = 0;  // newtons
     float m_angle = 0;  // where it pushes, in the object's frame: 0 is +x
-    float m_lightest = 0;  // kilograms; it leaves lighter bodies alone
 
 private:
     bool IsIdle() const override { return m_force == 0; }
     void Push(Body& body, const std::vector<Collider*>& touched) override;
 
 public:
-    FIELDS_AFTER(Effector, m_force, m_angle, m_lightest)
+    FIELDS_AFTER(Effector, m_force, m_angle)
 };
 
 // Blasts: away from the object, weaker with the square of the distance.
