@@ -8,6 +8,7 @@
 #include "foundation/EventSubscriptions.h"
 #include "game/track/TrackRace.h"
 #include "game/track/props/PropObject.h"
+#include "platform/prefs/Prefs.h"
 #include "ui/framework/ScreenNames.h"
 
 namespace {
@@ -139,6 +140,30 @@ TEST(Race, RunsFromTheFirstPressToTheResults) {
     EXPECT_FALSE(level.CanRespawn());
     EXPECT_EQ(level.NormalCurrencyCollected(), 0);
     EXPECT_NEAR(race.X(), -5, 0.1);
+}
+
+// There are three of each at most, which move ahead of the truck.
+TEST(Race, TheFifthObstacleOfAKindIsAsGoodAsTheFirst) {
+    std::string sections;
+    for (int i = 0; i < 5; ++i) {
+        sections += R"({ "hill": [[0,0,0],[40,0,0]] }, { "type": "Checkpoint" }, { "type": "Ravine", "ravineWidth": 12.2, "bridgeType": "Taut" },)";
+    }
+    TrackRace race(R"({ "sections": [)" + sections + R"({ "hill": [[0,0,0],[30,0,0]] }, { "type": "FinishLine" } ] })", "Micro");
+    int checkpoints = 0;
+    const RouterSubscription onCheckpoint(EventRouter::Global(), [&](const EnumValue&, const Value&) { ++checkpoints; },
+                                          {GameEventCode::Checkpoint_Reached});
+    for (int i = 0; i < 3000 && !race.GetLevel().PlayerHasFinished(); ++i) race.DriveOn();
+    EXPECT_TRUE(race.GetLevel().PlayerHasFinished()) << race.HowItEnded();
+    EXPECT_EQ(checkpoints, 5);
+    EXPECT_EQ(race.Deaths(), 0);
+}
+
+TEST(Race, SavesAgainWhenItsStageIsLeftInTheMiddle) {
+    TrackRace race(k_short, "Micro");
+    race.GetLevel().StartRace();
+    EXPECT_TRUE(Prefs::m_blockAutoSave);
+    race.Play(k_short);
+    EXPECT_FALSE(Prefs::m_blockAutoSave);
 }
 
 TEST(RandomStages, AreFinished) {

@@ -38,6 +38,8 @@ TEST_P(Props, GiveWayAndComeBack) {
         EXPECT_TRUE(scene.DriveTo(12, expected.speed, 15)) << run << " run: stuck at " << scene.X();
         EXPECT_EQ(scene.Prop().IsBroken(), expected.breaks) << run;
         EXPECT_GE(glm::length(scene.Master() - start), expected.pushed) << run;
+        const bool isRamp = !expected.breaks && expected.pushed == 0;
+        EXPECT_TRUE(!isRamp || scene.m_highest > k_spawnHeight + 0.5f) << run;
         scene.Prop().ResetProp();
         scene.Reset();
         scene.Wait(0.5);
@@ -91,7 +93,7 @@ TEST_P(Explosives, GoOffAfterTheirFuseAndThrowTheTruck) {
     }
 }
 INSTANTIATE_TEST_SUITE_P(Track, Explosives, testing::Values(
-    Bomb{"ExplosiveIncendiary", 2}, Bomb{"ExplosiveShockwave", 2}, Bomb{"CrateIncendiary", 2}, Bomb{"CrateShockwave", 2}),
+    Bomb{"ExplosiveIncendiary", 2}, Bomb{"ExplosiveShockwave", 2}, Bomb{"CrateIncendiary", 2}, Bomb{"CrateShockwave", 2}, Bomb{"ExplosiveStartline", 2}),
     [](const auto& row) { return row.param.name; });
 
 TEST(Wind, SlowsATruckOrStopsIt) {
