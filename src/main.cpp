@@ -112,15 +112,16 @@ void Run(World& world, const Options& options, const RXW::Server* automation) {
     using Clock = std::chrono::steady_clock;
     const Input& input = world.Service<Input>();
     Graphics& graphics = world.Service<Graphics>();
+    graphics.m_isOn = !options.isHeadless;  // else only pictures asked for are drawn
     auto last = Clock::now(), due = last;
 
     for (long frame = 0; !world.IsQuitAsked() && (options.frames == 0 || frame < options.frames); ++frame) {
         const int rate = world.FrameRate() > 0 ? world.FrameRate() : k_usualRate;
         const double length = input.IsPaused() ? k_pausedFrame : 1.0 / rate;
 
-        // Nobody watches: time passes as fast as the machine can, and only pictures asked for are drawn.
+        if (!options.picture.empty() && frame + 1 == options.frames) graphics.m_isOn = true;
+        // Nobody watches: time may pass as fast as the machine can.
         const bool isHurried = options.isHeadless && (automation ? automation->IsHurrying() : options.frames > 0);
-        graphics.m_isOn = !isHurried;
         if (isHurried) {
             world.Frame(1 / k_hurriedRate);
             last = due = Clock::now();

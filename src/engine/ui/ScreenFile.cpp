@@ -265,9 +265,9 @@ public:
             if (!TheShelf().AddStyle(style, m_attributes))
                 m_builder.Fail(m_element, "there is no style '" + style + "'");
         }
-        const std::string id = Take("id");
+        const std::vector<std::string> ids = Words(Take("id"));
         std::string name = Take("name");
-        if (name.empty()) name = id;
+        if (name.empty() && !ids.empty()) name = ids.front();
         if (name.empty()) name = parent && !parent->Name().empty() ? m_element.name : AssetName(m_builder.File());
         m_object = &Object::CreateInTemplate(name, parent);
         for (const char* attribute : {"tag", "layer", "active", "angles", "scale"}) {
@@ -287,7 +287,7 @@ public:
         FillFields();
 
         for (const XmlElement& child : m_element.children) MakeChild(child);
-        if (!id.empty()) FillId(id);
+        for (const std::string& id : ids) FillId(id);
         return *m_object;
     }
 

@@ -24,6 +24,7 @@
 //
 // `id="x"` puts the element, or the component of it that fits, into the field
 // m_x of the nearest class above that has one; equal ids fill a list in order.
+// A key with a price has two: id="buyButton costText". The first is its name.
 // `class` adds a component, `style` takes attributes from styles.xml. All other
 // attributes are fields of the element's components, by name, deep ones with
 // dots. Whatever is unknown is refused with file and line.

@@ -403,15 +403,26 @@ private:
     std::shared_ptr<bool> m_isLoaded;
 };
 
+// A run without a window draws nothing of its own accord, so one frame is drawn
+// first: shadows and mirrors are made along with it.
 struct TakePictureRequest : JobRequest {
     using JobRequest::JobRequest;
     bool Process(Value& answer) override {
-        const auto screen = Window::IsOpen() ? World::Current().Service<Graphics>().Capture() : nullptr;
-        if (!screen) throw std::runtime_error("Nothing is drawn in this run");
+        if (!Window::IsOpen()) throw std::runtime_error("Nothing is drawn in this run");
+        Graphics& graphics = World::Current().Service<Graphics>();
+        if (!m_wasOn) {
+            m_wasOn = std::exchange(graphics.m_isOn, true);
+            return false;
+        }
+        const auto screen = graphics.Capture();
+        graphics.m_isOn = *m_wasOn;
         const std::vector<std::byte> png = screen->ToPng();
         answer = ToBase64({reinterpret_cast<const char*>(png.data()), png.size()});
         return true;
     }
+
+private:
+    std::optional<bool> m_wasOn;
 };
 
 template <class T>

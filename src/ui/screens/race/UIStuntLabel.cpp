@@ -1,0 +1,25 @@
+#include "ui/screens/race/UIStuntLabel.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Text.h"
+#include "foundation/EventSubscriptions.h"
+#include "platform/core/VorlaCore.h"
+#include "ui/framework/ScreenNames.h"
+
+COMPONENT(UIStuntLabel)
+
+void UIStuntLabel::OnWake() {
+    m_animator = Find<Animator>();
+    // "StuntBackFlip" is called by the text STUNT_BACKFLIP.
+    SubscribeTo(*this, UIEventCode::StuntStart, [this](const Value& stunt) {
+        constexpr std::string_view k_prefix = "Stunt";
+        const std::string name = stunt.AsText();
+        if (name.starts_with(k_prefix)) Show(VorlaCore::Localise("STUNT_" + UpperCase(name.substr(k_prefix.size()))));
+    });
+    SubscribeTo(*this, UIEventCode::StuntAirStart, [this] { Show(VorlaCore::Localise("STUNT_AIR_TIME")); });
+}
+
+void UIStuntLabel::Show(const std::string& words) {
+    if (m_stuntText) m_stuntText->SetText(words + "!");
+    if (m_animator) m_animator->Play("Stunt");
+}

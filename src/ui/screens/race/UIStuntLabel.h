@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/framework/VorlaText.h"
+
+class Animator;
+
+// Calls out each stunt as it succeeds: "BACKFLIP!"
+class UIStuntLabel : public UIComponent {
+public:
+    Ref<VorlaText> m_stuntText;
+    FIELDS_AFTER(UIComponent, m_stuntText)
+
+    void OnWake() override;
+
+private:
+    void Show(const std::string& words);
+    Ref<Animator> m_animator;
+};
