@@ -375,6 +375,11 @@ private:
             if (!found || found->Name() != truck) throw std::runtime_error("There is no truck '" + truck + "'");
             Game::Player()->LoadTruck(truck, false);
         }
+        for (const auto& [name, number] : EnumTypeOf(PopupNames{}).Members()) {
+            const auto popup = static_cast<PopupNames>(number);
+            if (!Game::ScreenManager()->IsPopupOpen(popup)) continue;
+            EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, popup);
+        }
         m_isLoading = true;
         m_isLoaded = std::make_shared<bool>(false);
         const auto id = std::make_shared<int>(0);

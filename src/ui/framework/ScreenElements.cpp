@@ -4,7 +4,7 @@
 //   <screen class="UIRaceScreen" back="None" overlays="TopBar_HUD2">   full screens set their overlays
 //   <text text="@BUTTON_OK"/>                                          a text key, through parts as well
 //   <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/>
-//   <use part="pedal" rapid="Gas" keys="Right, D"/>
+//   <use part="pedal" rapid="Gas" keys="Right, D" pad="RightShoulder"/>
 //   <list item="stage" spacing="11" type="Vertical"/>                  the part that it shows; cut off at its ends
 //
 // A toggle has its panel as panel="#friends", and needs a UIToggleGroup if only one may be on.
@@ -131,6 +131,10 @@ void On(const char* component, const char* name, void (*set)(T& component, const
     On<VorlaRapidActionButton>("VorlaRapidActionButton", "keys",
                                [](VorlaRapidActionButton& button, const std::string& value) {
                                    ParseValue(TypeOf<std::vector<Key>>(), &button.m_keyMappings, value);
+                               });
+    On<VorlaRapidActionButton>("VorlaRapidActionButton", "pad",
+                               [](VorlaRapidActionButton& button, const std::string& value) {
+                                   ParseValue(TypeOf<std::vector<PadButton>>(), &button.m_padMappings, value);
                                });
 
     // One that stands alone must go off again; in a group another one does that.

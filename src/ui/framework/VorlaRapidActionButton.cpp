@@ -181,7 +181,8 @@ void VorlaRapidActionButton::FollowKeys() {
         return;
     }
     const Input& input = GetWorld().Service<Input>();
-    const bool isDown = std::ranges::any_of(m_keyMappings, [&](Key key) { return input.IsDown(key); });
+    const auto isHeld = [&](auto key) { return input.IsDown(key); };
+    const bool isDown = std::ranges::any_of(m_keyMappings, isHeld) || std::ranges::any_of(m_padMappings, isHeld);
     if (isDown == m_isKeyPressed && (!isDown || m_isPressed)) return;
     m_isKeyPressed = isDown;
     if (!EventSystem::Current()) return;

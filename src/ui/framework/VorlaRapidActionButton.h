@@ -56,7 +56,7 @@ public:
                  m_useCooldownGauge, m_cooldownGauge, m_animationType, m_customController, m_buttonDownSound,
                  m_buttonUpSound, m_triggerSound, m_disabledSound, m_customActionString, m_isPressureSensitive,
                  m_useBlendTree, m_minPressure, m_maxPressure, m_sampleTime, m_targetScreen, m_targetPopup,
-                 m_keyMappings)
+                 m_keyMappings, m_padMappings)
     METHODS(SendEvent)
 
     bool m_interactable = true;
@@ -75,6 +75,7 @@ public:
     ScreenNamesClass m_targetScreen;
     PopupNamesClass m_targetPopup;
     std::vector<Key> m_keyMappings;
+    std::vector<PadButton> m_padMappings;
 
 protected:
     virtual void OnStateChange(RapidActionButtonState state);

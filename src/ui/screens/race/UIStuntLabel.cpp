@@ -11,7 +11,7 @@ COMPONENT(UIStuntLabel)
 void UIStuntLabel::OnWake() {
     m_animator = Find<Animator>();
     // "StuntBackFlip" is called by the text STUNT_BACKFLIP.
-    SubscribeTo(*this, UIEventCode::StuntStart, [this](const Value& stunt) {
+    SubscribeTo(*this, UIEventCode::StuntStart, [this](EnumValue, const Value& stunt) {
         constexpr std::string_view k_prefix = "Stunt";
         const std::string name = stunt.AsText();
         if (name.starts_with(k_prefix)) Show(VorlaCore::Localise("STUNT_" + UpperCase(name.substr(k_prefix.size()))));

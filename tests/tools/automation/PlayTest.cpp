@@ -1,0 +1,163 @@
+// Plays the real program as a stranger would: over HTTP alone, without a window.
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "engine/base/Json.h"
+#include "engine/net/Http.h"
+#include "engine/scene/World.h"
+
+namespace {
+
+class RunningGame {
+public:
+    RunningGame() : m_folder(testing::TempDir() + "played-game") {
+        std::filesystem::remove_all(m_folder);
+        std::filesystem::create_directories(m_folder);
+        int ends[2];
+        if (pipe(ends) != 0) throw std::runtime_error("no pipe");
+        m_process = fork();
+        if (m_process == 0) {
+            dup2(ends[1], STDOUT_FILENO);
+            dup2(open((m_folder + "/log").c_str(), O_CREAT | O_WRONLY, 0600), STDERR_FILENO);
+            setenv("GAME_DATA", m_folder.c_str(), 1);
+            execl(PROGRAM, PROGRAM, "--headless", "--automation", nullptr);
+            _exit(127);
+        }
+        close(ends[1]);
+        FILE* output = fdopen(ends[0], "r");
+        char url[64], token[64];
+        if (fscanf(output, "automation %63s token %63s", url, token) == 2) m_url = url, m_token = token;
+        fclose(output);
+        if (m_url.empty()) throw std::runtime_error("the game doesn't start: " + Log());
+    }
+    ~RunningGame() {
+        kill(m_process, SIGTERM);
+        waitpid(m_process, nullptr, 0);
+        std::filesystem::remove_all(m_folder);
+    }
+
+    Value Call(const std::string& command, ValueMap data) {
+        const auto call = m_world.Service<Http>().Send({.url = m_url + "/" + command,
+                                                        .headers = {{"Authorization", "Bearer " + m_token}},
+                                                        .body = ToJson(data),
+                                                        .timeout = 60});
+        while (!call->IsDone()) {
+            m_world.Frame(0.001);
+            usleep(200);
+        }
+        const Value answer = call->Status() == 200 ? ParseJson(call->Body()) : Value();
+        if (answer["status"].AsText() != "0") throw std::runtime_error(command + ": " + call->Body() + call->Error());
+        return answer["value"];
+    }
+
+    std::string Find(const std::string& name) {
+        const std::string strategy = name.find('/') == name.npos ? "name" : "xpath";
+        return Call("FindElement", {{"strategy", strategy}, {"selector", name}})["ELEMENT"].AsText();
+    }
+    std::string Fact(const std::string& name) {
+        if (m_facts.empty()) m_facts = Find("Automation:GameFacts");
+        return Call("ElementReflection", {{"elementId", m_facts}, {"type", "property"}, {"name", name}}).AsText();
+    }
+    float Number(const std::string& fact) { return std::stof(Fact(fact)); }
+
+    void Frames(int count) { Call("RunFrames", {{"frames", count}}); }
+    void WaitFor(const std::string& fact, const std::string& value) {
+        for (int tries = 0; Fact(fact) != value; ++tries) {
+            if (tries == 300) throw std::runtime_error(fact + " stays " + Fact(fact) + " instead of " + value);
+            Frames(10);
+        }
+    }
+    void Click(const std::string& name) {
+        WaitFor("AcceptsPresses", "True");
+        Frames(10);  // a second press too soon after the last doesn't count
+        Call("ClickElement", {{"elementId", Find(name)}});
+    }
+    void Hold(const std::string& name) { Call("TouchDownElement", {{"elementId", Find(name)}}); }
+    void LetGo(const std::string& name) { Call("TouchUpElement", {{"elementId", Find(name)}}); }
+
+    long Megabytes() const {
+        std::ifstream file("/proc/" + std::to_string(m_process) + "/statm");
+        long pages = 0, resident = 0;
+        file >> pages >> resident;
+        return resident * sysconf(_SC_PAGESIZE) / 1000000;
+    }
+    std::string Log() const {
+        std::ifstream file(m_folder + "/log");
+        std::stringstream text;
+        text << file.rdbuf();
+        return text.str();
+    }
+    std::vector<std::string> Errors() const {
+        std::istringstream log(Log());
+        std::vector<std::string> errors;
+        for (std::string line; std::getline(log, line);) {
+            const bool isError = line.starts_with("error") || line.starts_with("exception");
+            // A fresh install has nothing to load, and says so.
+            if (isError && line.find("No Local Save Data found!") == line.npos) errors.push_back(line);
+        }
+        return errors;
+    }
+
+private:
+    World m_world;  // for its HTTP client
+    std::string m_folder, m_url, m_token, m_facts;
+    pid_t m_process = 0;
+};
+
+TEST(PlayedGame, TenRacesInARow) {
+    RunningGame game;
+    game.WaitFor("Screen", "RaceScreen");
+    long afterThird = 0;
+    for (int race = 0; race < 10; ++race) {
+        SCOPED_TRACE("race " + std::to_string(race));
+        game.WaitFor("HasStarted", "False");
+        game.WaitFor("AcceptsPresses", "True");
+        game.Hold("gas");
+        game.Frames(60);
+        const float distance = game.Number("Distance"), fuel = game.Number("Fuel");
+        EXPECT_GT(distance, 5);
+        EXPECT_LT(fuel, 1);
+
+        game.LetGo("gas");
+        game.Click("pauseButton");
+        game.WaitFor("Popup", "PausePopup");
+        game.Frames(30);
+        const std::string time = game.Fact("RaceTime");
+        game.Frames(30);
+        EXPECT_EQ(game.Fact("RaceTime"), time);
+        game.Click("resumeButton");
+        game.WaitFor("Popup", "");
+
+        game.Hold("gas");
+        game.Frames(30);
+        EXPECT_GT(game.Number("Distance"), distance);
+        EXPECT_LT(game.Number("Fuel"), fuel);
+        // Full gas gets over the first stages; whoever dies behind a checkpoint is asked first.
+        while (game.Fact("Screen") == "RaceScreen") {
+            game.Frames(90);
+            if (game.Fact("Popup").starts_with("Respawn")) game.Click(game.Fact("Popup") + "/frame/closeButton");
+        }
+        game.LetGo("gas");
+        EXPECT_EQ(game.Fact("Screen"), "ResultsSP2");
+
+        game.Frames(60);
+        const std::string score = game.Call("GetElementText", {{"elementId", game.Find("scoreText")}}).AsText();
+        if (game.Fact("HasFinished") == "True") EXPECT_EQ(score.substr(0, 3), "0:1") << "a time";
+        else EXPECT_EQ(score, std::to_string(static_cast<int>(game.Number("Distance"))));
+        game.Click("continueButton");
+        game.WaitFor("Screen", "RaceScreen");
+        if (race == 2) afterThird = game.Megabytes();  // by now everything was loaded once
+    }
+    EXPECT_LT(game.Megabytes(), afterThird + 15);
+    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+}  // namespace
