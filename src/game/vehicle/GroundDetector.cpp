@@ -163,6 +163,7 @@ void GroundDetector::SetWheelSlipParticleProperties(float slipMagnitude, float s
         if (!isLoose) {
             system->m_speedMultiplier = slipMagnitude * 0.5f;
             system->m_sizeMultiplier = 1.6f + 1.2f * std::clamp(sizeValue, 0.0f, 1.0f);
+            if (emitBurst) system->Emit(3);
         } else if (!system->m_speed.IsOne()) {  // chunks
             const float size = 1 + 0.5f * std::clamp(edge * sizeValue, 0.0f, 1.0f);
             const float speed = std::max(edge * slipMagnitude, 0.01f);  // never one number: that would make it a splash

@@ -223,13 +223,12 @@ void TruckController::ThrowDust() {
             const float slipSpeed = glm::length(Vec2(slip));
             float magnitude = slipSpeed;
             Vec3 direction = slip + normal * std::min(slipSpeed, 5.0f);
-            bool isBurst = false;
+            const bool isBurst = !sensor->WasGrounded() && sensor->WheelVelocityNormalDot() < -k_landingBurstThreshold;
             const auto surface = sensor->CurrentSurfaceType();
             if (surface == LevelSection::SurfaceType::Snow || surface == LevelSection::SurfaceType::Mud) {
                 const Vec3 roll = sensor->TangentWheelVelocity();
                 direction = normal * 4.0f + (direction + roll) * 0.5f - Vec3(0, 0, 1);
                 magnitude = std::max(magnitude, k_tangentWheelVelocityScale * trailer * glm::length(Vec2(roll)));
-                isBurst = !sensor->WasGrounded() && sensor->WheelVelocityNormalDot() < -k_landingBurstThreshold;
             }
             sensor->SetWheelSlipPositions(sensor->ContactPoint());
             const bool isThrowing = sensor->IsGrounded() && (magnitude > k_wheelSlipThreshold || isBurst) &&
