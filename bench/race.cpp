@@ -68,6 +68,7 @@ void HoldGas() { Game::Level()->PlayerTruckController()->SetRightInput(true); }
 int main() {
     SetLogConsole(false);
     Window::OpenOffscreen(1280, 720);
+    TheHost().gpu = Gfx::GetCard().name;  // the quality level follows from it
     World world;
     Graphics& graphics = world.Service<Graphics>();
     world.Service<UISystem>();
