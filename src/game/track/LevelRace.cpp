@@ -9,6 +9,8 @@
 #include <limits>
 
 #include "engine/physics/Body.h"
+#include "engine/render/Material.h"
+#include "engine/render/Renderer.h"
 #include "engine/ui/DebugGui.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
@@ -120,6 +122,15 @@ void Level::UnloadOpponent() {
     m_opponentTruck = nullptr;
 }
 
+// See-through, so that the player never takes it for his own.
+static void MakeGhostly(const Object& truck) {
+    const auto skin = LoadResource<Material>("Ghost");
+    truck.EachInTree(Inactive::Include, [&](const Object& part) {
+        if (auto* mesh = part.Find<MeshRenderer>()) mesh->SetSharedMaterial(skin);
+        return true;
+    });
+}
+
 // The names come out of a ghost, which anybody may have written: only a truck that the game knows is loaded.
 void Level::LoadOpponent(const std::string& truckType, const std::string& mascotId, const std::string& hubsId,
                          const std::string& paintJobId, int prestigeLevel) {
@@ -139,6 +150,7 @@ void Level::LoadOpponent(const std::string& truckType, const std::string& mascot
     ghost->SetHubs(hubsId);
     ghost->SetPaintJob(m_opponentTruck->Type(), paintJobId);
     ghost->SetPrestigeLevel(prestigeLevel);
+    MakeGhostly(ghost->GetObject());  // last, for paint and mascot bring skins of their own
 }
 
 // The trucks' places in the set-up of a stage.

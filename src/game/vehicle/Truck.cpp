@@ -4,8 +4,6 @@
 #include <cmath>
 
 #include "engine/base/Text.h"
-#include "engine/render/Material.h"
-#include "engine/render/Renderer.h"
 #include "engine/render/Sprite.h"
 #include "engine/scene/World.h"
 #include "foundation/EventCodes.h"
@@ -218,15 +216,6 @@ static const TruckController* FindController(const std::string& truckType) {
     return ResourceManager::LoadResource<TruckController>(std::string(Truck::k_defaultTruckType) + "Truck");
 }
 
-// See-through, so that the player never takes it for his own.
-static void MakeGhostly(const Object& truck) {
-    const auto skin = LoadResource<Material>("Ghost");
-    truck.EachInTree(Inactive::Include, [&](const Object& part) {
-        if (auto* mesh = part.Find<MeshRenderer>()) mesh->SetSharedMaterial(skin);
-        return true;
-    });
-}
-
 void Truck::LoadController(const std::string& truckType, bool isPlayer) {
     if (m_controller && truckType == m_name) {
         if (!isPlayer) return;
@@ -249,10 +238,7 @@ void Truck::LoadController(const std::string& truckType, bool isPlayer) {
     m_controller->ConnectToCamera();
     if (isPlayer) GetWorld().KeepAcrossScenes(m_controller->GetObject());
     m_controller->ResetPosition(!isPlayer, {k_startX, spawnHeight}, 0, {0, 0}, 0);
-    if (!isPlayer) {
-        m_controller->SetCollisionLayers(PlayerType::Opponent);
-        return MakeGhostly(m_controller->GetObject());
-    }
+    if (!isPlayer) return m_controller->SetCollisionLayers(PlayerType::Opponent);
     m_controller->SetPrestigeLevel(m_save ? SelectedPrestigeLevel() : 0);
     ApplyUpgrades();
     ApplyCustomizations();
