@@ -1,5 +1,7 @@
 // The program: opens the window, steps the world, and ends it in good order.
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -42,7 +44,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
 
 constexpr int k_usualRate = 60;  // frames a second while nobody asked for another
 constexpr double k_hurriedRate = 30;
-constexpr double k_pausedFrame = 0.2;  // s; often enough to hear that the game is back
+constexpr auto k_pausedSleep = std::chrono::milliseconds(200);  // often enough to hear that the game is back
 
 struct Options {
     bool isHeadless = false;
@@ -110,14 +112,18 @@ RXW::Server* StartAutomation(World& world) {
 
 void Run(World& world, const Options& options, const RXW::Server* automation) {
     using Clock = std::chrono::steady_clock;
-    const Input& input = world.Service<Input>();
+    Input& input = world.Service<Input>();
     Graphics& graphics = world.Service<Graphics>();
     graphics.m_isOn = !options.isHeadless;  // else only pictures asked for are drawn
     auto last = Clock::now(), due = last;
 
     for (long frame = 0; !world.IsQuitAsked() && (options.frames == 0 || frame < options.frames); ++frame) {
-        const int rate = world.FrameRate() > 0 ? world.FrameRate() : k_usualRate;
-        const double length = input.IsPaused() ? k_pausedFrame : 1.0 / rate;
+        if (input.IsPaused()) {  // the race waits, and so does all else that lives in frames
+            std::this_thread::sleep_for(k_pausedSleep);
+            input.Poll();
+            continue;
+        }
+        const double length = 1.0 / (world.FrameRate() > 0 ? world.FrameRate() : k_usualRate);
 
         if (!options.picture.empty() && frame + 1 == options.frames) graphics.m_isOn = true;
         // Nobody watches: time may pass as fast as the machine can.
@@ -139,6 +145,9 @@ void Run(World& world, const Options& options, const RXW::Server* automation) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    // Pictures and sounds pass through large blocks while they load. Left alone, the C library soon
+    // keeps such blocks for later instead of giving them back.
+    mallopt(M_MMAP_THRESHOLD, 1 << 18);
     SetLaunchArguments({argv + 1, argv + argc});
     const std::optional<Options> options = ReadOptions(TheHost().arguments);
     if (!options) {

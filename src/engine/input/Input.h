@@ -59,9 +59,10 @@ public:
     // Without it, picture and window are taken for the same size.
     void SetPointerMap(Vec2 (*toScreen)(Vec2 inWindow)) { m_toScreen = toScreen; }
 
-    // In the background, where a phone draws no frames. The main loop then only
-    // calls `world.Frame` now and then, to hear that it is back.
+    // In the background, where a phone runs no frames. The main loop then only
+    // polls now and then, to hear that the game is back.
     bool IsPaused() const { return m_isPaused; }
+    void Poll();  // every frame begins with it
 
     // --- Fingers and mouse
     const std::vector<Touch>& Touches() const { return m_touches; }  // an ended one stays for its last frame
@@ -149,7 +150,6 @@ private:
         std::bitset<N> m_down, m_changed;
     };
 
-    void Poll();
     void Hear(const SDL_Event& event);  // in SdlEvents.cpp, as the next two
     void HearWindow(int event);
     Vec2 ToScreen(uint32_t windowId, Vec2 inWindow) const;

@@ -405,6 +405,7 @@ void World::TellAll(const char* name, const F& call) {
 }
 
 void World::Pause(bool isPaused) {
+    m_isPaused = isPaused;
     TellAll("OnPause", [&](Component& component) { component.OnPause(isPaused); });
 }
 
@@ -415,6 +416,7 @@ void World::Focus(bool hasFocus) {
 void World::Quit() {
     if (m_hasQuit) return;
     m_hasQuit = true;
+    if (!m_isPaused) Pause(true);
     TellAll("OnQuit", [](Component& component) { component.OnQuit(); });
 }
 

@@ -75,7 +75,7 @@ public:
     // --- The phone. Every component of an active object hears these.
     void Pause(bool isPaused);
     void Focus(bool hasFocus);
-    void Quit();       // OnQuit, once
+    void Quit();       // OnQuit, once; a phone pauses before it ends an app, so this does
     void AskToQuit() { m_isQuitAsked = true; }  // the main loop ends after this frame
     bool IsQuitAsked() const { return m_isQuitAsked; }
 
@@ -163,7 +163,7 @@ private:
     double m_gameClock = 0;
     int64_t m_steps = 0;
     int m_frameRate = 0;
-    bool m_isQuitAsked = false, m_hasQuit = false;
+    bool m_isPaused = false, m_isQuitAsked = false, m_hasQuit = false;
 
     std::vector<Object*> m_roots;  // owned
     std::string m_sceneName;

@@ -24,6 +24,10 @@ EnginePrefs::EnginePrefs(World& world) : m_file(TheHost().dataFolder + "/engine.
     }
 }
 
+EnginePrefs::~EnginePrefs() {
+    if (m_isDirty) Save();  // changed since the last frame's end
+}
+
 const Value& EnginePrefs::Find(std::string_view key) const {
     static const Value k_none;
     const Value* value = m_values.Find(key);

@@ -14,6 +14,7 @@ class EnginePrefs {
 public:
     static EnginePrefs& Get();
     explicit EnginePrefs(World& world);
+    ~EnginePrefs();
     EnginePrefs(const EnginePrefs&) = delete;
     EnginePrefs& operator=(const EnginePrefs&) = delete;
 

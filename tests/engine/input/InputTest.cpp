@@ -156,6 +156,12 @@ TEST_F(WindowTest, ClosingTheWindowPausesBeforeItQuits) {
     EXPECT_THAT(g_story, ElementsAre("pause", "quit"));
 }
 
+TEST_F(InputTest, AGameThatEndsItselfPausesBeforeItQuits) {
+    m_world.AskToQuit();
+    m_world.Quit();
+    EXPECT_THAT(g_story, ElementsAre("pause", "quit"));
+}
+
 TEST_F(InputTest, SigtermPausesBeforeItQuits) {
     std::raise(SIGTERM);
     Frame();
