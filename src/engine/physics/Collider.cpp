@@ -16,6 +16,8 @@ COMPONENT(EdgeCollider)
 std::shared_ptr<PhysicsMaterial> ResourceKind<PhysicsMaterial>::Load(const std::string& file) {
     auto material = std::make_shared<PhysicsMaterial>();
     ReadContentJson(TypeOf<PhysicsMaterial>(), material.get(), ReadText(file), file);
+    if (!IsNumber(material->m_friction) || material->m_friction < 0) throw TypeError("needs a friction of 0 or more");
+    if (!IsNumber(material->m_bounciness) || material->m_bounciness < 0) throw TypeError("needs a bounciness of 0 or more");
     return material;
 }
 

@@ -63,6 +63,9 @@ Spring SpringOf(float mass, float frequency, float dampingRatio) {
 
 bool IsLoose(const Body& body) { return body.GetKind() == Body::Kind::Dynamic; }
 bool IsUsable(float value) { return IsNumber(value) && value >= 0; }
+void CheckMotor(const JointMotor& motor) {
+    if (!IsNumber(motor.m_speed) || !IsUsable(motor.m_maxTorque)) throw TypeError("needs a motor with a speed and a torque of 0 or more");
+}
 
 }  // namespace
 
@@ -188,6 +191,7 @@ float WheelJoint::Translation() const {
 void WheelJoint::CheckFields() const {
     Joint::CheckFields();
     if (!IsUsable(m_suspension.m_frequency) || !IsUsable(m_suspension.m_dampingRatio)) throw TypeError("needs a suspension of 0 or more");
+    CheckMotor(m_motor);
 }
 
 // --- Hinge
@@ -229,6 +233,7 @@ void HingeJoint::SetMotor(const JointMotor& motor) {
 void HingeJoint::CheckFields() const {
     Joint::CheckFields();
     if (!(m_lowerAngle <= m_upperAngle)) throw TypeError("has its lower angle above the upper one");
+    CheckMotor(m_motor);
 }
 
 // --- Spring

@@ -45,7 +45,7 @@ void Object::SetLayer(int layer) {
     if (m_layer == layer) return;
     m_layer = layer;
     for (Component* component : m_components) {
-        if (component->m_hasWoken) component->OnLayerChanged();
+        if (component->m_hasWoken) Guarded("OnLayerChanged", component, [&] { component->OnLayerChanged(); });
     }
 }
 
@@ -265,7 +265,8 @@ void Object::MarkMoved() {
 void Object::TellMoved() {
     for (size_t i = 0; i < m_components.size(); ++i) {
         Component* component = m_components[i];
-        if (component->m_type->hasMoved && component->m_hasWoken && !component->IsGone()) component->OnMoved();
+        if (!component->m_type->hasMoved || !component->m_hasWoken || component->IsGone()) continue;
+        Guarded("OnMoved", component, [&] { component->OnMoved(); });
     }
     for (size_t i = 0; i < m_children.size(); ++i) {
         if (m_children[i]->m_hearsMoves) m_children[i]->TellMoved();

@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "engine/base/Json.h"
+#include "engine/base/TextForms.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Resources.h"
 
@@ -183,7 +184,11 @@ Component& TemplateBuilder::BuildComponent(const XmlElement& element, Object& ob
     }
     if (!component) component = &object.Add(*type);
     m_components.emplace_back(component, &element);
-    component->SetEnabled(element.Get("enabled", component->IsEnabled() ? "true" : "false") == "true");
+    if (const std::string* enabled = element.Find("enabled"); enabled && !type->record->FindField("enabled")) {
+        const auto isOn = ParseBool(*enabled);
+        if (!isOn) Fail(element, element.name + ".enabled: expected true or false, found \"" + *enabled + "\"");
+        component->SetEnabled(*isOn);
+    }
     m_switchable = type->record;
     FillRecord(*type->record, component, element);
     return *component;

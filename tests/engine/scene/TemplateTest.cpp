@@ -84,6 +84,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(Refusal{"UnknownClass", "<object>\n<Wheal/></object>", "Truck.xml:2: there is no component class 'Wheal'"},
                     Refusal{"UnknownField", "<object>\n<Wheel\nradios=\"1\"/></object>", "Truck.xml:2: Wheel has no field 'radios'"},
                     Refusal{"BrokenNumber", "<object>\n\n<Wheel radius=\"1o\"/></object>", "Truck.xml:3: Wheel.m_radius: expected a number, found \"1o\""},
+                    Refusal{"BrokenSwitch", "<object>\n<Wheel enabled=\"of\"/></object>", "Truck.xml:2: Wheel.enabled: expected true or false"},
                     Refusal{"MissingReference", "<object><Rig body=\"#Shell\"/></object>", "Truck.xml:1: Rig.m_body: there is no object '#Shell'"},
                     Refusal{"WrongReference", "<object name=\"a\"><Rig body=\"#a\"><axles left=\"#a\"/></Rig></object>", "has nothing that fits"},
                     Refusal{"EmptyRequiredField", "<object><Rig/></object>", "Truck.xml:1: Rig needs 'm_body'"},
