@@ -4,6 +4,7 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
+#include <AL/efx.h>
 #include <SDL.h>
 
 #include <string>
@@ -22,6 +23,7 @@ AudioRenderer::AudioRenderer() {
                                ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT,
                                ALC_FREQUENCY, k_rate,
                                ALC_HRTF_SOFT, ALC_FALSE,
+                               ALC_MAX_AUXILIARY_SENDS, 0,  // echoes, which we don't use, take memory for each voice
                                ALC_OUTPUT_LIMITER_SOFT, ALC_FALSE,  // costs as much as ten sounds; the mixer leaves room instead
                                0};
     // clang-format on
