@@ -1,5 +1,6 @@
 #include "tools/automation/GameFacts.h"
 
+#include "engine/scene/World.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -7,6 +8,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
+#include "phone/Phone.h"
 #include "platform/store/Currency.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -58,3 +60,9 @@ bool GameFacts::IsDead() const { return Driven() && Driven()->IsDead(); }
 std::string GameFacts::CauseOfDeath() const { return Driven() ? EnumName(Driven()->CauseOfDeath()) : std::string(); }
 int GameFacts::Coins() const { return Game::Currency() && Loaded() ? Game::Currency()->GetBalance(Loaded()->CurrencyName()) : 0; }
 int GameFacts::Gems() const { return Game::Currency() ? Game::Currency()->GetBalance(Currency::k_premium) : 0; }
+
+void GameFacts::SetPhoneOutcome(std::string operationAndOutcome) {
+    const size_t space = operationAndOutcome.find(' ');
+    if (space == operationAndOutcome.npos) throw std::runtime_error("an operation and its outcome are needed");
+    GetWorld().Service<Phone>().SetNext(operationAndOutcome.substr(0, space), operationAndOutcome.substr(space + 1));
+}

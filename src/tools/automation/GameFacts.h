@@ -22,7 +22,11 @@ public:
     std::string CauseOfDeath() const;
     int Coins() const, Gems() const;  // coins are those of the truck
 
+    // What the phone answers next: "AppPlatform.CheckDependencies fail Missing". See phone/Phone.h.
+    void SetPhoneOutcome(std::string operationAndOutcome);
+
     FIELDS_AFTER(Component)
+    METHODS(SetPhoneOutcome)
     PROPERTIES(Screen, Popup, AcceptsPresses, OnboardingStep, Stage, Truck, StageDistance, RaceTime, Distance, Fuel,
                HasStarted, HasFinished, IsDead, CauseOfDeath, Coins, Gems)
 };
