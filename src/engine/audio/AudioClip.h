@@ -6,10 +6,12 @@
 
 #include "engine/scene/Resources.h"
 
-// A sound in memory, ready to play. Its name is the resource's name.
+// A sound in memory. Its name is the resource's name. Short ones are ready to
+// play; long ones stay packed, and AudioStream unpacks them while they play.
 class AudioClip {
 public:
     AudioClip(std::string name, std::span<const int16_t> samples, int channels, int rate);  // channels interleaved
+    AudioClip(std::string name, std::string packed);  // an Ogg Vorbis file; throws what is wrong with it
     ~AudioClip();
     AudioClip(const AudioClip&) = delete;
     AudioClip& operator=(const AudioClip&) = delete;
@@ -17,12 +19,17 @@ public:
     const std::string& Name() const { return m_name; }
     double Length() const { return m_length; }  // s
     bool IsStereo() const { return m_isStereo; }
-    unsigned Buffer() const { return m_buffer; }  // OpenAL's
+    int Rate() const { return m_rate; }                     // samples a second
+    unsigned Buffer() const { return m_buffer; }            // OpenAL's; 0 for a long one
+    const std::string& Packed() const { return m_packed; }  // the file of a long one
 
 private:
-    std::string m_name;
+    void Fill(std::span<const int16_t> samples);
+
+    std::string m_name, m_packed;
     double m_length = 0;
     bool m_isStereo = false;
+    int m_rate = 0;
     unsigned m_buffer = 0;
 };
 

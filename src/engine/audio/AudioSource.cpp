@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "engine/audio/Audio.h"
+#include "engine/audio/AudioStream.h"
 #include "engine/scene/World.h"
 
 COMPONENT(AudioSource)
@@ -48,6 +49,7 @@ void AudioSource::OnDisable() {
 void AudioSource::Play() {
     if (!m_audio || !m_clip) return;
     m_delay = -1;
+    if (m_main.stream && StateOf(m_main.id) != AL_PAUSED) End(m_main);  // its start is no longer in memory
     if (!m_main.id)
         m_main = Start(m_clip, m_volume, m_loop);
     else
@@ -95,20 +97,31 @@ void AudioSource::SetVolume(float volume) {
 
 void AudioSource::SetLooping(bool isLooping) {
     m_loop = isLooping;
-    if (m_main.id) alSourcei(m_main.id, AL_LOOPING, isLooping);
+    if (m_main.stream)
+        m_main.stream->SetLooping(isLooping);
+    else if (m_main.id)
+        alSourcei(m_main.id, AL_LOOPING, isLooping);
 }
 
 double AudioSource::Time() const {
+    if (m_main.stream) return m_main.stream->Time();
     ALfloat seconds = 0;
     if (m_main.id) alGetSourcef(m_main.id, AL_SEC_OFFSET, &seconds);
     return seconds;
 }
 
 AudioSource::Voice AudioSource::Start(const std::shared_ptr<AudioClip>& clip, float volume, bool isLooping) {
-    Voice voice{.id = m_audio->TakeVoice(), .clip = clip, .volume = volume, .pitch = std::max(k_lowestPitch, m_pitch)};
+    Voice voice{.id = m_audio->TakeVoice(),
+                .clip = clip,
+                .stream = nullptr,
+                .volume = volume,
+                .pitch = std::max(k_lowestPitch, m_pitch)};
     if (!voice.id) return voice;
-    alSourcei(voice.id, AL_BUFFER, static_cast<ALint>(clip->Buffer()));
-    alSourcei(voice.id, AL_LOOPING, isLooping);
+    alSourcei(voice.id, AL_LOOPING, isLooping && clip->Buffer());
+    if (clip->Buffer())
+        alSourcei(voice.id, AL_BUFFER, static_cast<ALint>(clip->Buffer()));
+    else
+        voice.stream = std::make_shared<AudioStream>(clip, voice.id, isLooping);
     alSourcei(voice.id, AL_DIRECT_CHANNELS_SOFT, clip->IsStereo());
     Send(voice);
     alSourcePlay(voice.id);
@@ -145,6 +158,7 @@ void AudioSource::Send(Voice& voice) {
 
 void AudioSource::Update(double realSeconds) {
     if (m_delay >= 0 && (m_delay -= realSeconds) < 0) Play();
+    if (m_main.stream) m_main.stream->Feed();
     if (StateOf(m_main.id) == AL_STOPPED) {
         End(m_main);
     } else if (m_main.id) {
@@ -153,6 +167,7 @@ void AudioSource::Update(double realSeconds) {
         Send(m_main);
     }
     for (Voice& voice : m_oneShots) {
+        if (voice.stream) voice.stream->Feed();
         if (StateOf(voice.id) == AL_STOPPED)
             End(voice);
         else

@@ -8,6 +8,7 @@
 #include "engine/scene/Component.h"
 
 class Audio;
+class AudioStream;
 
 // Plays one clip, which can be paused and changed while it plays, and any
 // number of one-shots over each other. Disabling it stops them all.
@@ -51,6 +52,7 @@ private:
     struct Voice {
         unsigned id = 0;  // OpenAL's source
         std::shared_ptr<AudioClip> clip;
+        std::shared_ptr<AudioStream> stream;  // of a long clip
         float volume = 1, pitch = 1;
         float sentGain = -1, sentTreble = -1, sentPan = -2, sentPitch = -1;
     };

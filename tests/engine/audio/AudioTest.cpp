@@ -183,4 +183,28 @@ TEST_F(AudioTest, AClipIsLoadedByItsNameAlsoBesideTheFrames) {
     EXPECT_TRUE(load->asset->IsStereo());
 }
 
+TEST_F(AudioTest, LongMusicPlaysInPiecesAndGoesRound) {
+    const auto music = LoadResource<AudioClip>("FrontendMusic");
+    AudioSource& source = Make(music);
+    source.SetLooping(true);
+    source.Play();
+    const auto run = [this](double seconds) {
+        for (double passed = 0; passed < seconds; passed += 0.2) m_world.Frame(0.2);
+    };
+    run(music->Length() - 1);
+    EXPECT_NEAR(source.Time(), music->Length() - 1, 0.3);
+    run(2);
+    EXPECT_NEAR(source.Time(), 1, 0.3);
+    source.Pause();
+    const double place = source.Time();
+    run(1);
+    source.Play();
+    EXPECT_NEAR(source.Time(), place, 0.01);
+    source.Play();
+    EXPECT_NEAR(source.Time(), 0, 0.01);
+    source.SetLooping(false);
+    run(music->Length() + 1);
+    EXPECT_FALSE(source.IsPlaying());
+}
+
 }  // namespace
