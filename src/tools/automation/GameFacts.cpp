@@ -61,8 +61,10 @@ std::string GameFacts::CauseOfDeath() const { return Driven() ? EnumName(Driven(
 int GameFacts::Coins() const { return Game::Currency() && Loaded() ? Game::Currency()->GetBalance(Loaded()->CurrencyName()) : 0; }
 int GameFacts::Gems() const { return Game::Currency() ? Game::Currency()->GetBalance(Currency::k_premium) : 0; }
 
-void GameFacts::SetPhoneOutcome(std::string operationAndOutcome) {
+std::string GameFacts::SetPhoneOutcome(std::string operationAndOutcome) {
     const size_t space = operationAndOutcome.find(' ');
     if (space == operationAndOutcome.npos) throw std::runtime_error("an operation and its outcome are needed");
-    GetWorld().Service<Phone>().SetNext(operationAndOutcome.substr(0, space), operationAndOutcome.substr(space + 1));
+    const std::string operation = operationAndOutcome.substr(0, space);
+    GetWorld().Service<Phone>().SetNext(operation, operationAndOutcome.substr(space + 1));
+    return operation;
 }

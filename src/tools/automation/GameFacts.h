@@ -23,7 +23,7 @@ public:
     int Coins() const, Gems() const;  // coins are those of the truck
 
     // What the phone answers next: "AppPlatform.CheckDependencies fail Missing". See phone/Phone.h.
-    void SetPhoneOutcome(std::string operationAndOutcome);
+    std::string SetPhoneOutcome(std::string operationAndOutcome);  // gives the operation, since clients want an answer
 
     FIELDS_AFTER(Component)
     METHODS(SetPhoneOutcome)
