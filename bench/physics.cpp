@@ -83,5 +83,5 @@ int main() {
     if (player.Find<TestDriver>()->m_near->Position().x < 100) std::puts("The truck got stuck: this measures no race.");
     const double own = median(ours), box = median(bare);
     std::printf("race step: %.1f us\nbare Box2D step: %.1f us\nratio: %.2f x\n", own, box, own / box);
-    std::printf("race without drawing: %.0f times as fast as real time\n", 1e6 * World::k_step / own);
+    std::printf("physics of a race: %.0f times real time\n", 1e6 * World::k_step / own);
 }

@@ -28,8 +28,9 @@ void Effector::OnDisable() { std::erase(m_physics->effectors, this); }
 
 void Effector::FindAreas() {
     m_areas.clear();
-    for (const Collider* collider : GetObject().FindAll<Collider>()) {
-        if (!collider->IsTrigger() || collider->m_fixtures.empty()) continue;
+    for (const Component* component : GetObject().Components()) {
+        const auto* collider = dynamic_cast<const Collider*>(component);
+        if (!collider || !collider->IsTrigger() || collider->m_fixtures.empty()) continue;
         // One that travels with a body is anywhere.
         const b2Vec2 far(b2_maxFloat, b2_maxFloat);
         m_areas.push_back({collider, collider->GetBody() ? b2AABB{-far, far} : BoxOf(collider->m_fixtures)});

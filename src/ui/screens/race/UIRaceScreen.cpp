@@ -1,9 +1,10 @@
 #include "ui/screens/race/UIRaceScreen.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdio>
 
 #include "engine/animation/Animator.h"
-#include "engine/base/TextForms.h"
 #include "engine/scene/World.h"
 #include "engine/ui/UIImage.h"
 #include "game/ghosts/MultiplayerManager.h"
@@ -55,7 +56,9 @@ void SetShown(Object* object, bool isShown) {
 }  // namespace
 
 std::string UIRaceScreen::TimeAsString(float seconds) {
-    return FormatText("{0}:{1:00.00}", {static_cast<int32_t>(seconds) / 60, std::fmod(seconds, 60.0f)});
+    char text[32];  // wanted anew in each frame, so it shouldn't ask for memory
+    std::snprintf(text, sizeof text, "%d:%05.2f", static_cast<int32_t>(seconds) / 60, std::fmod(seconds, 60.0f));
+    return text;
 }
 
 // --- Opening and closing
