@@ -69,8 +69,10 @@ TruckController* Level::OpponentTruckController() const {
     return m_opponentTruck ? m_opponentTruck->TruckController() : nullptr;
 }
 
+// Who rolls back over the line after the finish has still finished.
 bool Level::HasFinished(const TruckController* truck) const {
-    return m_stageInfo && truck && !truck->IsDead() && truck->PlayerPosition() > GetLevelDistance();
+    if (!m_stageInfo || !truck || truck->IsDead()) return false;
+    return truck->HasFinished() || truck->PlayerPosition() > GetLevelDistance();
 }
 bool Level::PlayerHasFinished() const { return HasFinished(m_truckController.Get()); }
 bool Level::OpponentHasFinished() const { return HasFinished(OpponentTruckController()); }
@@ -360,10 +362,7 @@ void Level::RenderDebugPanel() {
 
 void Level::UpdateRace() {
     const bool isRunning = m_raceTime >= 0 && !PlayerHasFinished() && !PlayerIsDead() && !m_isWaitingForRespawnStart;
-    // Who rolls back over the line after the finish keeps his time.
-    if (isRunning && !(m_truckController && m_truckController->HasFinished())) {
-        m_raceTime += static_cast<float>(GetWorld().Time().delta);
-    }
+    if (isRunning) m_raceTime += static_cast<float>(GetWorld().Time().delta);
     if (m_raceTime >= 5 && !m_hasToldFiveSeconds) {
         m_hasToldFiveSeconds = true;
         if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->TrackFiveSeconds();
