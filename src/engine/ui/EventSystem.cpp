@@ -88,6 +88,11 @@ UIHit EventSystem::Raycast(Vec2 pixel) {
     return hits.empty() ? UIHit() : hits.back();
 }
 
+bool EventSystem::IsInReach(const Object& selectable) {
+    const auto* place = selectable.Find<RectTransform>();
+    return place && FindHandler<SelectHandler>(Raycast(place->ScreenRect().Centre()).object.Get()) == &selectable;
+}
+
 void EventSystem::Search(Vec2 pixel, std::vector<UIHit>& hits) {
     UISystem& system = World::Current().Service<UISystem>();
     system.Sort();
@@ -310,8 +315,12 @@ void EventSystem::ProcessKeys(Input& input) {
     }
     m_heldMove = direction;
 
-    if (m_selected && input.WasPressed("Submit")) Send(*m_selected, &SubmitHandler::OnSubmit);
-    if (m_selected && input.WasPressed("Cancel")) Send(*m_selected, &CancelHandler::OnCancel);
+    // Selected stays what was pressed last, though its popup may have closed or another lie over it.
+    const auto isMeant = [&](const char* button) {
+        return input.WasPressed(button) && m_selected && IsInReach(*m_selected);
+    };
+    if (isMeant("Submit")) Send(*m_selected, &SubmitHandler::OnSubmit);
+    if (isMeant("Cancel")) Send(*m_selected, &CancelHandler::OnCancel);
 }
 
 void EventSystem::OnEnable() {

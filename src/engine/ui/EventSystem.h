@@ -20,6 +20,8 @@ public:
     // to presses by a group. The rectangle counts, not what is drawn in it.
     static std::vector<UIHit> RaycastAll(Vec2 pixel);
     static UIHit Raycast(Vec2 pixel);  // only the first, its object none when nothing is there
+    // Whether a press on its middle would select it: it is shown, and nothing lies over it.
+    static bool IsInReach(const Object& selectable);
 
     // --- Selection: takes keys and gamepad
     Object* Selected() const { return m_selected.Get(); }

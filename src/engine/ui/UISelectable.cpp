@@ -117,13 +117,9 @@ UISelectable* UISelectable::FindNeighbour(MoveDirection direction) const {
         if (other == this || !other->IsRunning() || !other->IsInteractable() ||
             other->m_navigation.m_mode == NavigationMode::None)
             continue;
-        const Canvas* canvas = other->FindCanvas();
-        if (!canvas || !canvas->IsShown()) continue;
         const Vec2 there = other->GetRectTransform().ScreenRect().Centre();
         const float ahead = glm::dot(there - here, way), distance = glm::dot(there - here, there - here);
-        if (ahead <= 0 ||
-            EventSystem::FindHandler<SelectHandler>(EventSystem::Raycast(there).object.Get()) != &other->GetObject())
-            continue;
+        if (ahead <= 0 || !EventSystem::IsInReach(other->GetObject())) continue;
         const float score = ahead / distance;
         if (score > bestScore) {
             bestScore = score;

@@ -69,10 +69,10 @@ TruckController* Level::OpponentTruckController() const {
     return m_opponentTruck ? m_opponentTruck->TruckController() : nullptr;
 }
 
-// Who rolls back over the line after the finish has still finished.
+// Whoever rolls back over the line or turns over behind it has still finished.
 bool Level::HasFinished(const TruckController* truck) const {
-    if (!m_stageInfo || !truck || truck->IsDead()) return false;
-    return truck->HasFinished() || truck->PlayerPosition() > GetLevelDistance();
+    if (!m_stageInfo || !truck) return false;
+    return truck->HasFinished() || (!truck->IsDead() && truck->PlayerPosition() > GetLevelDistance());
 }
 bool Level::PlayerHasFinished() const { return HasFinished(m_truckController.Get()); }
 bool Level::OpponentHasFinished() const { return HasFinished(OpponentTruckController()); }

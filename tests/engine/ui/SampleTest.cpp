@@ -153,6 +153,9 @@ TEST_F(Sample, MouseAndKeysDoWhatFingersDo) {
     player.Strike(Key::Right);
     player.Strike(Key::Return);
     EXPECT_THAT(g_heard, ElementsAre("opened", "answer yes"));
+    player.Wait(0.5);
+    player.Strike(Key::Return);
+    EXPECT_THAT(g_heard, ElementsAre("opened", "answer yes")) << "the popup has closed, and its keys with it";
 }
 
 TEST_F(Sample, TextsAreReadAndPicturesDrawn) {
@@ -168,6 +171,7 @@ TEST_F(Sample, TextsAreReadAndPicturesDrawn) {
 
 TEST_F(Sample, DISABLED_InAWindow) {
     Window::Open({.title = "Sample"});
+    world.Service<Graphics>().m_isOn = true;
     auto last = std::chrono::steady_clock::now();
     while (!world.IsQuitAsked()) {
         const auto now = std::chrono::steady_clock::now();

@@ -132,6 +132,10 @@ TEST(Race, RunsFromTheFirstPressToTheResults) {
     for (int i = 0; i < 500 && !level.PlayerHasFinished(); ++i) race.Step(true, false);
     const float finish = level.RaceTime();
     for (int i = 0; i < 75; ++i) race.Step(false, true);  // rolls back over the line
+    race.Truck().TriggerOutOfFuelDeath();
+    for (int i = 0; i < 5; ++i) race.Step(false, false);
+    EXPECT_TRUE(race.Truck().IsDead());
+    EXPECT_TRUE(level.PlayerHasFinished()) << "whatever happens to the truck now";
     EXPECT_EQ(level.RaceTime(), finish);
     EXPECT_THAT(heard, testing::ElementsAre("Level_Finished ", "GoToScreen ResultsSP2"));
 
