@@ -143,16 +143,15 @@ def check_headroom():
     """The worst moment of a race, all volumes at 1: full gas, skid, flames, music, place, and a wreck on top of a coin."""
     beds = [race_engine(np.ones(2 * RATE)), *(load(name) for name in ("EngineAir", "TyreSkid", "FlameLoop", "RaceMusic", "AtmosphereBeach"))]
     together = sum(np.atleast_2d(x).mean(0)[:2 * RATE] for x in beds)
-    together = mix(together, *((load(name), .5) for name in ("ImpactBig1", "Explosion1", "CoinPickup")))
+    together = mix(together, *((load(name), .5) for name in ("ImpactBig1", "Explosion1", "CoinBronze")))
     peak = decibels(np.abs(together).max() ** 2)
     expect(peak < 6, "Race", f"adds up to {peak:.1f} dBFS: more than a master volume of 0.5 can hold")
     print(f"the worst moment of a race peaks at {peak:+.1f} dBFS before the master volume")
 
 
 def check_music_of_things(rows):
-    coins = [load(f"CoinPickup{kind}") for kind in ("", "Silver", "Gold")]
-    for name in ("CoinPickup", "CoinPickupSilver", "CoinPickupGold"):
-        share = tuned(load(name), (0, 4, 7))
+    for tier, name in enumerate(("CoinBronze", "CoinSilver", "CoinGold")):
+        share = tuned(higher(load(name), tier), (0, 4, 7))
         expect(share > .85, name, f"only {share:.0%} of it is in the chord of C")
     tunes = [name for name, group in ALL.items() if group in ("fanfare", "music", "background")]
     for name in tunes + ["Checkpoint", "SuccessStunt", "GiftContentsAppear", "HtwGetReward", "Purchase"]:

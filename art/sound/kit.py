@@ -197,6 +197,11 @@ def play(loop, speed):
     return np.interp(np.cumsum(speed) % len(loop), np.arange(len(loop) + 1), np.append(loop, loop[0]))
 
 
+def higher(x, semitones):
+    """A one-shot, played faster or slower as the game does."""
+    return np.interp(np.arange(0, len(x), 2 ** (semitones / 12)), np.arange(len(x)), x)
+
+
 # ---- Putting together
 
 def mix(*layers, seconds=None):

@@ -202,6 +202,7 @@ add("medium",
     Debris3=lambda: scatter(.9, 16, bolt, times=early),
     Debris4=lambda: mix(strike("tin", 300, .3), (spring("C4", .8, .5), .05)),
     AxleBreak=lambda: mix(burst(400, 7000, .06), (strike("bar", 340, .5, .7), 0, -2), (spring("G3", .6, .6), .08, -3), (bounces(bolt, .16, 5), .2, -8)),
+    Booster=lambda: mix(whoosh((0, 300), (.25, 1700), (.8, 4500), octaves=.9), (follow(noise(.6, 60, 9000, -4), sweep((0, 900), (.6, 250)), 1.3) * fall(.6, .7), 0, -4), (thud(90, .25), 0, -6)),
     LandContainer=lambda: mix(thud(75, .4), (strike("tin", 118, 1.1, .85), 0, 2), (scatter(.4, 7, lambda: strike("tin", between(300, 600), .2)), .08, -12)))
 takes("medium", "CrateDestruction", 4, lambda: mix(burst(300, 6000, .1), (thud(140, .15), 0, -3), (scatter(.4, 14, plank, times=early), 0, 2)))
 takes("small", "PalletCollision", 4, lambda: mix(plank(), (plank(), between(.03, .09), -4), (thud(150, .1), 0, -6)))
@@ -210,12 +211,13 @@ takes("small", "BodyCollision", 3, lambda: mix(thud(between(140, 190), .14), (sq
 
 # ---- Rewards, and the mascot
 
-def coin(notes):
-    """The three coins are one chord, so any row of them is a tune."""
-    return mix(tune(notes, .045, .55), (strike("bar", 4186, .12, .4), 0, -14))
+def coin(notes, tier):
+    """The three coins are one chord, so any row of them is a tune. The game plays each tier a semitone above the one before."""
+    return higher(tune(notes, .045, .55), -tier)
 
 
-add("coin", CoinPickup=lambda: coin("C6"), CoinPickupSilver=lambda: coin("E6"), CoinPickupGold=lambda: coin("G6 C7"))
+add("coin", CoinBronze=lambda: coin("C6", 0), CoinSilver=lambda: coin("E6", 1), CoinGold=lambda: coin("G6 C7", 2))
+add("small", CoinPickup=lambda: mix(strike("bar", 4186, .12, .4), (burst(3000, 9000, .03), 0, -9)))  # rings along with every coin
 add("reward",
     FuelPickup=lambda: mix((strike("tin", 520, .15), 0, -8), (row(.075, [bubble(300 * 1.19 ** i, 1.9) for i in range(5)]), .04, 2), (tune("G5 C6"), .38, -3)),
     FuelCollected=lambda: mix(row(.07, [bubble(260 * 1.12 ** i, 1.9) for i in range(7)]), (tune("C6"), .5, -4)),
@@ -242,6 +244,15 @@ def parade(melody, low, step=.13, last=.8):
                (thud(110, .3), end, -2), (noise(.5, 3000, 12000, 0) * fall(.5, .8), end, -17))
 
 
+def cheer(seconds):
+    """Everybody at once, then fewer and fewer."""
+    return mix(scatter(seconds, 110, lambda: shout(between(190, 560), between(.4, .8)), times=early),
+               (scatter(seconds, 300, lambda: burst(900, 3500, .03), times=early), 0, 2), (whistle((0, 1500), (.2, 2300), (.45, 1700)), .7, -12))
+
+
+# The sign bursts, two poppers throw confetti, and the crowd is beside itself.
+add("big", FinishLine=lambda: mix((mix(burst(300, 6000, .1), scatter(.3, 10, plank, times=early)), 0, 2), *((pop(180, 1500, .07), at, 2) for at in (.03, .16)),
+                                  *((burst(900, 9000, .12), at, -6) for at in (.05, .18)), (tune("C6 E6 G6", .07, .9), .1, -8), (cheer(1.6), .12, 2)))
 add("fanfare",
     ResultsFanfare=lambda: parade("G4 C5 E5 . D5 E5 G5", "E4 G4 C5 . B4 C5 E5"),
     RaceWon=lambda: parade("C5 C5 E5 G5 . E5 G5 A5 . G5 C6", "G4 G4 C5 E5 . C5 E5 F5 . D5 G5", last=1.2),

@@ -170,8 +170,8 @@ TEST_F(AudioTest, TheMenuDullsTheWorldButNotTheInterface) {
 }
 
 TEST_F(AudioTest, AClipIsLoadedByItsNameAlsoBesideTheFrames) {
-    const auto clip = LoadResource<AudioClip>("CoinPickup");
-    EXPECT_EQ(clip->Name(), "CoinPickup");
+    const auto clip = LoadResource<AudioClip>("CoinBronze");
+    EXPECT_EQ(clip->Name(), "CoinBronze");
     EXPECT_NEAR(clip->Length(), 0.44, 0.02);
     const auto load = LoadResourceAsync<AudioClip>("FrontendMusic");
     EXPECT_FALSE(load->isDone);

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "PlayersTruck.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "game/track/Level.h"
@@ -40,6 +41,7 @@ TEST_F(Pickups, CoinsAreCreditedByTier) {
     Wait(0.2);
     EXPECT_TRUE(m_record.m_collected);
     EXPECT_EQ(Balance(), before + 10);
+    EXPECT_EQ(m_coin->Find<AudioSource>()->Clip()->Name(), "CoinSilver") << "each tier has its note";
     EXPECT_EQ(m_level->NormalCurrencyCollected(), 10) << "five colliders of the truck touch it, once counts";
 }
 

@@ -83,6 +83,7 @@ void CoinObject::Collect(const Collider& by) {
     m_coin->m_collected = true;
     if (Model()) Model()->SetActive(false);
     if (m_audio) {
+        if (Tier() < m_pickupSounds.size()) m_audio->SetClip(m_pickupSounds[Tier()]);
         m_audio->SetPitch(m_pitches[Tier()]);
         m_audio->Play();
     }

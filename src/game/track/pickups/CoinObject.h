@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/audio/AudioClip.h"
 #include "engine/base/Maths.h"
 #include "engine/scene/Component.h"
 #include "game/track/LevelSection.h"
@@ -18,8 +19,9 @@ class Texture;
 // A coin of the pool that the level moves ahead of the player.
 class CoinObject : public Component {
 public:
-    std::vector<Ref<Object>> m_coinTemplates;  // what each tier looks like, the cheapest first
-    FIELDS_AFTER(Component, m_coinTemplates)
+    std::vector<Ref<Object>> m_coinTemplates;                // what each tier looks like, the cheapest first
+    std::vector<std::shared_ptr<AudioClip>> m_pickupSounds;  // and its note, recorded lower by the pitch of the tier
+    FIELDS_AFTER(Component, m_coinTemplates, m_pickupSounds)
 
     // --- For the level; ResetCoin after any change
     void SetValue(int tier) { m_value = tier; }  // 1 to 3
