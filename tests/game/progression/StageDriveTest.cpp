@@ -1,5 +1,7 @@
 // Every stage of this build, driven to its finish.
+#include "engine/audio/AudioSource.h"
 #include "game/TestRace.h"
+#include "game/track/obstacles/FinishLineSection.h"
 
 namespace {
 
@@ -36,6 +38,17 @@ INSTANTIATE_TEST_SUITE_P(
                     DriveCase{"Tropical06", "Buggy"}, DriveCase{"Tropical06", "Monster"},    //
                     DriveCase{"Tropical07", "Buggy"}, DriveCase{"Tropical07", "Monster"}),
     [](const auto& row) { return std::string(row.param.stage) + row.param.truck; });
+
+TEST(FinishLine, IsCheeredWhenTheTruckComesThrough) {
+    TestRace race("Tropical01", "Micro");
+    const auto isHeard = [&] {
+        return race.GetWorld().Find<FinishLineSection>()->GetObject().FindChild("Cheers")->Find<AudioSource>()->IsPlaying();
+    };
+    EXPECT_FALSE(isHeard());
+    ASSERT_TRUE(race.Drive(60));
+    race.GetWorld().Frame(0.02);
+    EXPECT_TRUE(isHeard());
+}
 
 TEST(RunRecord, KeepsTheBest) {
     TestRace race("Tropical01", "Micro");
