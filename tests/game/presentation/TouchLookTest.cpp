@@ -45,6 +45,20 @@ TEST(TouchLook, AWreckDoesNotJerkTheCamera) {
     for (size_t i = 2; i < eye.size(); ++i) EXPECT_NEAR(eye[i], 2 * eye[i - 1] - eye[i - 2], 0.1) << i;
 }
 
+// Who sees only the one doesn't learn what happened to the other.
+TEST(TouchLook, AWreckAndItsDriverAreBothInThePicture) {
+    RaceView race;
+    race.Drive(4);
+    race.Truck().ForceAntennaBreak(1);
+    const Object* driver = race.Truck().GetObject().FindInTree("Torso");
+    ASSERT_TRUE(driver);
+    for (int frame = 0; frame < 50; ++frame) {  // then comes the question whether to go on
+        race.Drive(1.0 / 60);
+        EXPECT_TRUE(race.Eye().Sees(race.Truck().m_artShell->Position())) << frame;
+        EXPECT_TRUE(race.Eye().Sees(driver->Position())) << frame;
+    }
+}
+
 TEST(TouchLook, AJumpLiftsTheTruckOnThePictureAndKeepsTheGroundInView) {
     RaceView race;
     float lowest = 720, highest = 0, mostGap = 0;
