@@ -29,6 +29,7 @@ EFFECTS = dict(
     Star=f'<path d="{star(5, 56, 27)}" fill="#FFFFFF" stroke="#FFFFFF" stroke-width="10" {ROUND}/>',
     Ring='<circle cx="64" cy="64" r="52" fill="none" stroke="#FFFFFF" stroke-width="16"/>',
     Streak='<path d="M4 64Q64 48 124 64Q64 80 4 64z" fill="#FFFFFF"/>',
+    SpeedLine='<path d="M2 64Q90 59 126 64Q90 69 2 64z" fill="#FFFFFF"/>',
     Drop='<path d="M64 6C84 40 104 62 104 84A40 40 0 0 1 24 84C24 62 44 40 64 6z" fill="#FFFFFF"/><path d="M42 84q2 18 20 20" fill="none" stroke="#B9E6FF" stroke-width="9" stroke-linecap="round"/>',
     Bubble='<circle cx="64" cy="64" r="54" fill="#FFFFFF" fill-opacity=".25" stroke="#FFFFFF" stroke-width="9"/><path d="M38 52q6 -16 22 -18" fill="none" stroke="#FFFFFF" stroke-width="11" stroke-linecap="round"/>',
     Flake=f'<g stroke="#FFFFFF" stroke-width="13" {ROUND} fill="none">' + "".join(f'<path d="M64 64V12M46 22L64 38 82 22" transform="rotate({a} 64 64)"/>' for a in range(0, 360, 60)) + "</g>",
