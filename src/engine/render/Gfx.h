@@ -27,7 +27,7 @@ public:
     static void Clear(Texture* target, const Colour& colour);
     static void Finish();  // waits until everything asked for is drawn; for measuring
 
-    // The picture's size in pixels. It is fixed while the game runs, and scaled to the window.
+    // The picture's size in pixels. It follows the window's, and is scaled to it meanwhile.
     static int ScreenWidth();
     static int ScreenHeight();
     static void SetScreenSize(int width, int height);

@@ -4,13 +4,19 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <glm/common.hpp>
 #include <stdexcept>
 
 #include "engine/render/inside/Device.h"
 #include "engine/render/Gfx.h"
 
 namespace {
+
+// The most pixels of a picture: with more, processors can't keep the pace, and graphics cards of
+// laptops with a fine display neither.
+constexpr float k_mostPixels = 2560 * 1440, k_mostSoftwarePixels = 1280 * 720;
 
 SDL_Window* g_window = nullptr;
 SDL_GLContext g_context = nullptr;
@@ -26,6 +32,8 @@ Place PictureIn(int width, int height) {
     const int h = static_cast<int>(static_cast<float>(Gfx::ScreenHeight()) * scale + 0.5f);
     return {(width - w) / 2, (height - h) / 2, w, h};
 }
+
+bool IsShown() { return Window::IsOpen() && SDL_GetWindowFlags(g_window) & SDL_WINDOW_SHOWN; }
 
 [[noreturn]] void Fail(const std::string& what) {
     const std::string reason = SDL_GetError();
@@ -55,6 +63,8 @@ void Window::Open(const WindowOptions& options) {
     Gfx::SetScreenSize(options.width, options.height);
     Device::Start();
     Gfx::SetSamples(Device::IsSoftware() ? 1 : 4);
+    const Vec2 picture = FittingPicture();
+    Gfx::SetScreenSize(static_cast<int>(picture.x), static_cast<int>(picture.y));
 }
 
 void Window::OpenOffscreen(int width, int height) {
@@ -75,8 +85,17 @@ void Window::Close() {
 
 bool Window::IsOpen() { return g_context != nullptr; }
 
+Vec2 Window::FittingPicture() {
+    int width = Gfx::ScreenWidth(), height = Gfx::ScreenHeight();
+    if (!IsShown()) return {width, height};
+    SDL_GL_GetDrawableSize(g_window, &width, &height);
+    const Vec2 size(width, height);
+    const float most = Device::IsSoftware() ? k_mostSoftwarePixels : k_mostPixels;
+    return glm::round(size * std::min(1.0f, std::sqrt(most / std::max(1.0f, size.x * size.y))));
+}
+
 void Window::Present() {
-    if (!IsOpen() || !(SDL_GetWindowFlags(g_window) & SDL_WINDOW_SHOWN)) return;
+    if (!IsShown()) return;
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(g_window, &width, &height);
     const Place place = PictureIn(width, height);

@@ -6,7 +6,7 @@
 
 struct WindowOptions {
     std::string title = "Monster Trucks";
-    int width = 1280, height = 720;  // of the window and of the picture drawn for it
+    int width = 1280, height = 720;
     bool isVisible = true;           // false draws offscreen and needs no display
     bool isFullScreen = false;
 };
@@ -22,6 +22,9 @@ public:
     static void OpenOffscreen(int width, int height);
 
     static void Present();  // shows the screen's picture
+    // Pixels of the picture that would fill the window: all that it has, or fewer in the same
+    // shape where drawing them takes too long. Offscreen the picture keeps the size it was given.
+    static Vec2 FittingPicture();
     // How many times the display is refreshed for each picture; 0: pictures don't wait for it.
     static int VerticalSync();
     static void SetVerticalSync(int refreshes);

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr Vec2 k_reference{1280, 720};
-constexpr double k_settleTime = 0.2;  // s a new window size must have stood still
+constexpr double k_settleTime = 0.2;  // s
 
 // Whether `a` comes before `b` in a walk through all trees.
 bool IsBefore(const Object& a, const Object& b) {
@@ -37,17 +37,13 @@ bool IsBefore(const Object& a, const Object& b) {
 }  // namespace
 
 UISystem::UISystem(World& world) : m_world(world) {
-    m_size = m_offered = {Gfx::ScreenWidth(), Gfx::ScreenHeight()};
+    m_size = m_wanted = {Gfx::ScreenWidth(), Gfx::ScreenHeight()};
     world.Service<Graphics>().Add(*this);
     world.Service<Input>().SetPointerMap(Window::ToScreen);
     world.OnPhase(Phase::Pointer, 0, [this] {
         if (EventSystem* events = EventSystem::Current()) events->Process(m_world.Service<Input>());
     });
-    world.OnPhase(Phase::Layout, -10, [this] {
-        OfferScreenSize({Gfx::ScreenWidth(), Gfx::ScreenHeight()});
-        const bool hasSettled = m_world.Time().real - m_offeredAt >= k_settleTime;
-        if (m_offered.x > 0 && m_offered != m_size && hasSettled) SetScreenSize(m_offered);
-    });
+    world.OnPhase(Phase::Layout, -10, [this] { FollowWindow(); });
     world.OnPhase(Phase::Layout, 0, [this] { ArrangeAll(); });
 }
 
@@ -57,15 +53,19 @@ UISystem::~UISystem() {
 
 Rect UISystem::SafeArea() const { return Rect::Between(m_safeMin * m_size, m_safeMax * m_size); }
 
-void UISystem::OfferScreenSize(Vec2 pixels) {
-    if (pixels == m_offered) return;
-    m_offered = pixels;
-    m_offeredAt = m_world.Time().real;
+// Lists rebuild themselves at every new size, so a window that is being dragged
+// is followed only when it has stood still for a moment.
+void UISystem::FollowWindow() {
+    const Vec2 fitting = Window::FittingPicture();
+    const double now = m_world.Time().real;
+    if (fitting != m_wanted) m_wantedSince = now;
+    m_wanted = fitting;
+    if (m_wanted != m_size && now - m_wantedSince >= k_settleTime) SetScreenSize(m_wanted);
 }
 
 void UISystem::SetScreenSize(Vec2 pixels) {
     if (pixels.x <= 0 || pixels.y <= 0) return;  // a minimised window
-    m_offered = m_size = pixels;
+    m_wanted = m_size = pixels;
     Gfx::SetScreenSize(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
     for (Canvas* canvas : m_world.FindAll<Canvas>(Inactive::Include)) canvas->FitToScreen();
 }

@@ -20,10 +20,8 @@ public:
     // --- The screen, in pixels
     Vec2 ScreenSize() const { return m_size; }
     Rect SafeArea() const;  // free of notches and round corners
-    // For the window: lists rebuild themselves at every new size, so one that
-    // is being dragged is followed only when it has stood still for a moment.
-    void OfferScreenSize(Vec2 pixels);
-    void SetScreenSize(Vec2 pixels);                                            // at once
+    // It follows the window by itself. This is for tests and for screens of another shape.
+    void SetScreenSize(Vec2 pixels);
     void SetSafeArea(Vec2 min, Vec2 max) { m_safeMin = min, m_safeMax = max; }  // as parts of the screen
 
     // Pixels of a canvas unit. The canvas is 1280 x 720 and grows on the longer side.
@@ -41,14 +39,15 @@ private:
     void Add(UIArranger& arranger) { m_arrangers.push_back(&arranger); }
     void Remove(UIArranger& arranger);
     void ArrangeAll();
+    void FollowWindow();
     void Add(Canvas& canvas);
     void Remove(Canvas& canvas);
     void Sort();
 
     World& m_world;
     Vec2 m_size{1280, 720};
-    Vec2 m_offered{0};
-    double m_offeredAt = 0;
+    Vec2 m_wanted{0};  // by the window
+    double m_wantedSince = 0;
     Vec2 m_safeMin{0}, m_safeMax{1};
     std::vector<Canvas*> m_canvases;
     std::vector<UIArranger*> m_arrangers;      // running ones; null where one has just left
