@@ -14,9 +14,7 @@ namespace {
 constexpr double k_doubleTapTime = 0.3;
 constexpr float k_doubleTapReach = 40;
 
-float Distance(Vec2 a, Vec2 b) {
-    return std::hypot(a.x - b.x, a.y - b.y);
-}
+float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 }  // namespace
 
@@ -59,26 +57,14 @@ bool Input::Take(const Happening& happening) {
         case Kind::Touch:
         case Kind::Move:
         case Kind::Lift:
-        case Kind::Cancel:
-            return TakeTouch(happening);
-        case Kind::Mouse:
-            m_mouse = happening.at;
-            return true;
-        case Kind::Button:
-            return m_buttons.Set(happening.id, happening.isDown);
-        case Kind::Key:
-            return m_keys.Set(happening.id, happening.isDown);
-        case Kind::Pad:
-            return m_pad.Set(happening.id, happening.isDown);
-        case Kind::Text:
-            m_typed += happening.text;
-            return true;
-        case Kind::Wheel:
-            m_wheel += happening.at;
-            return true;
-        case Kind::Stick:
-            m_stick = happening.at;
-            return true;
+        case Kind::Cancel: return TakeTouch(happening);
+        case Kind::Mouse: m_mouse = happening.at; return true;
+        case Kind::Button: return m_buttons.Set(happening.id, happening.isDown);
+        case Kind::Key: return m_keys.Set(happening.id, happening.isDown);
+        case Kind::Pad: return m_pad.Set(happening.id, happening.isDown);
+        case Kind::Text: m_typed += happening.text; return true;
+        case Kind::Wheel: m_wheel += happening.at; return true;
+        case Kind::Stick: m_stick = happening.at; return true;
     }
     return true;
 }
@@ -130,13 +116,9 @@ bool Input::IsAnyPointerDown() const {
            });
 }
 
-Vec2 Input::PointerPosition() const {
-    return m_touches.empty() ? m_mouse : m_touches.front().position;
-}
+Vec2 Input::PointerPosition() const { return m_touches.empty() ? m_mouse : m_touches.front().position; }
 
-bool Input::WasBackPressed() const {
-    return WasPressed(Key::Escape);
-}
+bool Input::WasBackPressed() const { return WasPressed(Key::Escape); }
 
 float Input::Axis(std::string_view name) const {
     const auto way = [this](Key less, Key lessToo, Key more, Key moreToo, float stick) {
@@ -214,36 +196,18 @@ int Input::HoldTouch(Vec2 position, float pressure) {
 void Input::MoveTouch(int id, Vec2 position, float pressure) {
     m_queue.push_back({.kind = Kind::Move, .id = id, .at = position, .pressure = pressure});
 }
-void Input::ReleaseTouch(int id) {
-    m_queue.push_back({.kind = Kind::Lift, .id = id});
-}
-void Input::MoveMouse(Vec2 position) {
-    m_queue.push_back({.kind = Kind::Mouse, .at = position});
-}
+void Input::ReleaseTouch(int id) { m_queue.push_back({.kind = Kind::Lift, .id = id}); }
+void Input::MoveMouse(Vec2 position) { m_queue.push_back({.kind = Kind::Mouse, .at = position}); }
 void Input::Press(MouseButton button) {
     m_queue.push_back({.kind = Kind::Button, .id = static_cast<int>(button), .isDown = true});
 }
-void Input::Release(MouseButton button) {
-    m_queue.push_back({.kind = Kind::Button, .id = static_cast<int>(button)});
-}
-void Input::Press(Key key) {
-    m_queue.push_back({.kind = Kind::Key, .id = static_cast<int>(key), .isDown = true});
-}
-void Input::Release(Key key) {
-    m_queue.push_back({.kind = Kind::Key, .id = static_cast<int>(key)});
-}
+void Input::Release(MouseButton button) { m_queue.push_back({.kind = Kind::Button, .id = static_cast<int>(button)}); }
+void Input::Press(Key key) { m_queue.push_back({.kind = Kind::Key, .id = static_cast<int>(key), .isDown = true}); }
+void Input::Release(Key key) { m_queue.push_back({.kind = Kind::Key, .id = static_cast<int>(key)}); }
 void Input::Press(PadButton button) {
     m_queue.push_back({.kind = Kind::Pad, .id = static_cast<int>(button), .isDown = true});
 }
-void Input::Release(PadButton button) {
-    m_queue.push_back({.kind = Kind::Pad, .id = static_cast<int>(button)});
-}
-void Input::Type(std::string text) {
-    m_queue.push_back({.kind = Kind::Text, .text = std::move(text)});
-}
-void Input::TurnWheel(float notches) {
-    m_queue.push_back({.kind = Kind::Wheel, .at = {0, notches}});
-}
-void Input::MoveStick(Vec2 position) {
-    m_queue.push_back({.kind = Kind::Stick, .at = position});
-}
+void Input::Release(PadButton button) { m_queue.push_back({.kind = Kind::Pad, .id = static_cast<int>(button)}); }
+void Input::Type(std::string text) { m_queue.push_back({.kind = Kind::Text, .text = std::move(text)}); }
+void Input::TurnWheel(float notches) { m_queue.push_back({.kind = Kind::Wheel, .at = {0, notches}}); }
+void Input::MoveStick(Vec2 position) { m_queue.push_back({.kind = Kind::Stick, .at = position}); }

@@ -14,14 +14,10 @@ constexpr float k_halfPixel = 0.5f;  // a mouse points at the middle of a pixel
 
 int MouseButtonOf(uint8_t sdlButton) {
     switch (sdlButton) {
-        case SDL_BUTTON_LEFT:
-            return static_cast<int>(MouseButton::Left);
-        case SDL_BUTTON_RIGHT:
-            return static_cast<int>(MouseButton::Right);
-        case SDL_BUTTON_MIDDLE:
-            return static_cast<int>(MouseButton::Middle);
-        default:
-            return -1;
+        case SDL_BUTTON_LEFT: return static_cast<int>(MouseButton::Left);
+        case SDL_BUTTON_RIGHT: return static_cast<int>(MouseButton::Right);
+        case SDL_BUTTON_MIDDLE: return static_cast<int>(MouseButton::Middle);
+        default: return -1;
     }
 }
 
@@ -95,13 +91,9 @@ void Input::Hear(const SDL_Event& event) {
                                .isDown = event.type == SDL_KEYDOWN});
             break;
         }
-        case SDL_TEXTINPUT:
-            Type(event.text.text);
-            break;
+        case SDL_TEXTINPUT: Type(event.text.text); break;
         case SDL_CONTROLLERDEVICEADDED:
-        case SDL_CONTROLLERDEVICEREMOVED:
-            OpenPads();
-            break;
+        case SDL_CONTROLLERDEVICEREMOVED: OpenPads(); break;
         case SDL_CONTROLLERBUTTONDOWN:
         case SDL_CONTROLLERBUTTONUP:
             m_queue.push_back(
@@ -113,43 +105,23 @@ void Input::Hear(const SDL_Event& event) {
                        -StickWay(SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTY))});
             break;
         }
-        case SDL_WINDOWEVENT:
-            HearWindow(event.window.event);
-            break;
-        case SDL_APP_WILLENTERBACKGROUND:
-            Pause(true);
-            break;
-        case SDL_APP_DIDENTERFOREGROUND:
-            Pause(false);
-            break;
+        case SDL_WINDOWEVENT: HearWindow(event.window.event); break;
+        case SDL_APP_WILLENTERBACKGROUND: Pause(true); break;
+        case SDL_APP_DIDENTERFOREGROUND: Pause(false); break;
         case SDL_APP_TERMINATING:
-        case SDL_QUIT:
-            AskToQuit();
-            break;
-        default:
-            break;
+        case SDL_QUIT: AskToQuit(); break;
+        default: break;
     }
 }
 
 void Input::HearWindow(int event) {
     switch (event) {
-        case SDL_WINDOWEVENT_MINIMIZED:
-            Pause(true);
-            break;
-        case SDL_WINDOWEVENT_RESTORED:
-            Pause(false);
-            break;
-        case SDL_WINDOWEVENT_FOCUS_GAINED:
-            m_world.Focus(true);
-            break;
-        case SDL_WINDOWEVENT_FOCUS_LOST:
-            m_world.Focus(false);
-            break;
-        case SDL_WINDOWEVENT_CLOSE:
-            AskToQuit();
-            break;
-        default:
-            break;
+        case SDL_WINDOWEVENT_MINIMIZED: Pause(true); break;
+        case SDL_WINDOWEVENT_RESTORED: Pause(false); break;
+        case SDL_WINDOWEVENT_FOCUS_GAINED: m_world.Focus(true); break;
+        case SDL_WINDOWEVENT_FOCUS_LOST: m_world.Focus(false); break;
+        case SDL_WINDOWEVENT_CLOSE: AskToQuit(); break;
+        default: break;
     }
 }
 
