@@ -28,13 +28,11 @@ std::vector<RectTransform*> UILayout::Children() const {
 
 Vec2 UILayout::SizeOf(const RectTransform& child) const {
     if (m_kind == LayoutKind::Grid) return m_cellSize;
+    const auto* inner = child.GetObject().Find<UILayout>();
+    if (inner && inner->m_fitsContent) return inner->PreferredSize();  // it hasn't done so yet
     if (!m_sizesChildren) return child.Size();
-    const Object& object = child.GetObject();
-    Vec2 size(0);
-    if (const auto* inner = object.Find<UILayout>())
-        size = inner->PreferredSize();
-    else if (const auto* graphic = object.Find<UIGraphic>())
-        size = graphic->PreferredSize();
+    const auto* graphic = child.GetObject().Find<UIGraphic>();
+    const Vec2 size = inner ? inner->PreferredSize() : graphic ? graphic->PreferredSize() : Vec2(0);
     return {size.x > 0 ? size.x : child.Size().x, size.y > 0 ? size.y : child.Size().y};
 }
 

@@ -120,4 +120,13 @@ TEST_F(Controls, RowsAndGridsPlaceWhatIsThere) {
     EXPECT_EQ(rect("e"), (Rect{0, 330, 40, 30}));
 }
 
+TEST_F(Controls, ARowMakesRoomForLongerWordsInTheSameFrame) {
+    Show(
+        "<layout at='tl 0 0 600 100'><layout name='price' sizesChildren='true' fitsContent='true'>"
+        "<text name='amount' style='ink30' text='5'/></layout><image name='icon' size='30 30'/></layout>");
+    Get<UIText>("amount").SetText("1,350,000");
+    player.Frames(1);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("icon")).ScreenRect().x, Get<UIText>("amount").PreferredSize().x);
+}
+
 }  // namespace
