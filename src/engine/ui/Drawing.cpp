@@ -43,9 +43,9 @@ struct Surroundings {
     void Enter(const ElementParts& parts) {
         if (parts.group) alpha = parts.group->Alpha() * (parts.group->m_ignoreParentGroups ? 1 : alpha);
     }
-    void Cut(const RectMask* mask) {
+    void Cut(const RectMask* mask, const Camera* camera) {
         if (!mask) return;
-        const Rect pixels = RectOf(mask->GetObject()).ScreenRect();
+        const Rect pixels = RectOf(mask->GetObject()).ScreenRect(camera);
         const Vec2 min = pixels.Min(), max = pixels.Max();
         const int left = static_cast<int>(std::lround(min.x)), bottom = static_cast<int>(std::lround(min.y));
         const PixelRect cut{left, bottom, static_cast<int>(std::lround(max.x)) - left,
@@ -56,8 +56,8 @@ struct Surroundings {
 
 class CanvasDrawing {
 public:
-    CanvasDrawing(Pen& pen, const Canvas& canvas, std::vector<PenVertex>& vertices)
-        : m_pen(pen), m_canvas(canvas), m_vertices(vertices) {}
+    CanvasDrawing(Pen& pen, const Canvas& canvas, const Camera* camera, std::vector<PenVertex>& vertices)
+        : m_pen(pen), m_canvas(canvas), m_camera(camera), m_vertices(vertices) {}
 
     void Draw() {
         Surroundings around;
@@ -66,12 +66,12 @@ public:
     }
 
 private:
-    static void EnterParents(const Object* object, Surroundings& around) {
+    void EnterParents(const Object* object, Surroundings& around) {
         if (!object) return;
         EnterParents(object->Parent(), around);
         const ElementParts parts = ElementParts::Of(*object);
         around.Enter(parts);
-        around.Cut(parts.rectMask);
+        around.Cut(parts.rectMask, m_camera);
     }
 
     void Visit(const Object& object, Surroundings around) {
@@ -85,7 +85,7 @@ private:
         const StencilMask* stencil = parts.stencilMask;
         if (shape && (!stencil || stencil->m_showGraphic)) DrawGraphic(*shape, around);
         if (object.Children().empty()) return;
-        around.Cut(parts.rectMask);
+        around.Cut(parts.rectMask, m_camera);
         const PenStyle mask = StyleOf(shape, around);
         const bool isMasked = stencil && shape && Transform(*shape, 1);
         if (isMasked) {
@@ -121,14 +121,13 @@ private:
         const UIMesh& mesh = graphic.GetMesh();
         if (alpha <= 0 || mesh.vertices.empty()) return false;
         const Mat4& toWorld = graphic.GetObject().ToWorld();
-        const bool isFlat = m_canvas.GetMode() != Canvas::Mode::World;
         for (const UIVertex& vertex : mesh.vertices) {
             const Vec3 at(toWorld * Vec4(vertex.position, 0, 1));
             Colour colour = vertex.colour;
             colour.a *= alpha;
-            m_vertices.push_back({{at.x, at.y, isFlat ? 0 : at.z}, vertex.uv, ToColour32(colour), vertex.uv2});
+            m_vertices.push_back({{at.x, at.y, m_camera ? at.z : 0}, vertex.uv, ToColour32(colour), vertex.uv2});
         }
-        if (isFlat && graphic.IsPixelExact()) {
+        if (!m_camera && graphic.IsPixelExact()) {
             for (size_t i = 0; i + 3 < m_vertices.size(); i += 4) {
                 const Vec3 corner = m_vertices[i].position;
                 const Vec3 shift(std::round(corner.x) - corner.x, std::round(corner.y) - corner.y, 0);
@@ -140,6 +139,7 @@ private:
 
     Pen& m_pen;
     const Canvas& m_canvas;
+    const Camera* m_camera;  // null: positions are pixels
     std::vector<PenVertex>& m_vertices;
 };
 
@@ -153,7 +153,7 @@ void UISystem::DrawOverlay(Pen& pen) {
         const Camera* camera = canvas->GetCamera();
         if (canvas->GetMode() == Canvas::Mode::World && !camera) continue;
         pen.SetView(camera ? std::optional(camera->Projection() * camera->ToCamera()) : std::nullopt);
-        CanvasDrawing(pen, *canvas, vertices).Draw();
+        CanvasDrawing(pen, *canvas, camera, vertices).Draw();
     }
     pen.SetView(std::nullopt);
 }

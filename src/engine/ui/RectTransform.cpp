@@ -1,8 +1,9 @@
 #include "engine/ui/RectTransform.h"
 
-#include <algorithm>
+#include <glm/common.hpp>
 
 #include "engine/base/Guard.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/UIComponent.h"
 
 COMPONENT(RectTransform)
@@ -142,11 +143,12 @@ std::array<Vec3, 4> RectTransform::WorldCorners() const {
             object.PointToWorld({max.x, min.y, 0})};
 }
 
-Rect RectTransform::ScreenRect() const {
+Rect RectTransform::ScreenRect(const Camera* seenBy) const {
     Vec2 min(1e30f), max(-1e30f);
     for (const Vec3 corner : WorldCorners()) {
-        min = {std::min(min.x, corner.x), std::min(min.y, corner.y)};
-        max = {std::max(max.x, corner.x), std::max(max.y, corner.y)};
+        const Vec2 pixel(seenBy ? seenBy->WorldToScreen(corner) : corner);
+        min = glm::min(min, pixel);
+        max = glm::max(max, pixel);
     }
     return Rect::Between(min, max);
 }

@@ -5,6 +5,8 @@
 #include "engine/base/Rect.h"
 #include "engine/scene/Object.h"
 
+class Camera;
+
 // Where an element lies in its parent: between anchors, which are parts of the
 // parent's rectangle (0 0 is its lower left), with a size and an offset in
 // canvas units. A change reaches everything below inside the call, so a list
@@ -37,7 +39,8 @@ public:
     Vec2 Size() const { return GetRect().Size(); }
     Rect GetRect() const { return IsPlaced() ? m_placedRect : FindRect(); }  // in its own space, where the pivot is 0 0
     std::array<Vec3, 4> WorldCorners() const;  // lower left, upper left, upper right, lower right
-    Rect ScreenRect() const;  // the pixels it covers on an overlay canvas, turned elements by their bounds
+    // The pixels it covers, turned elements by their bounds. A canvas in the world needs its camera.
+    Rect ScreenRect(const Camera* seenBy = nullptr) const;
     bool Contains(Vec3 worldPoint) const;
 
     RectTransform* ParentRect() const;  // of the parent object; null when it has none

@@ -2,6 +2,7 @@
 #include <iterator>
 
 #include "engine/render/Camera.h"
+#include "engine/render/Picture.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/ScreenDriver.h"
 
@@ -31,12 +32,22 @@ TEST(Widgets, Sheet) {
     camera.Add<Camera>();
     Object& sign =
         Clone(*ParseTemplate("<canvas mode='World' at='300 200' scale='0.02 0.02 0.02' angles='0 30 0'>"
-                             "<use part='lime' name='onSign' at='c 0 0 260 92' text='In the world'/></canvas>",
+                             "<use part='lime' name='onSign' at='c 0 0 260 92' text='In the world'/>"
+                             "<mask name='window' at='b 0 0 60 40'><image at='400 40' color='coral'/></mask></canvas>",
                              "sign.xml"));
     sign.SetPosition({2, 1, 0});
     player.PictureIn("widgets-3", {1280, 720});
     const Vec3 pixel = Camera::Main()->WorldToScreen(sign.FindInTree("onSign")->Position());
     EXPECT_EQ(EventSystem::Raycast(Vec2(pixel)).object->Name(), "onSign");
+
+    const Picture picture(*Gfx::Screen());
+    const auto rednessAt = [&](Vec3 inWindow) {
+        const Vec3 at = Camera::Main()->WorldToScreen(sign.FindInTree("window")->PointToWorld(inWindow));
+        const Vec3 colour = picture.At(at.x / 1280, at.y / 720);
+        return colour.r - colour.b;
+    };
+    EXPECT_GT(rednessAt({0, 20, 0}), 100) << "a mask shows what is in it";
+    EXPECT_LT(rednessAt({90, 20, 0}), 0) << "and cuts what is beside it";
 }
 
 }  // namespace
