@@ -16,14 +16,19 @@ class Animator;
 //
 //   <anim name="popup">
 //     <state name="TransitionIn" t="0.3" blend="0.1">
-//       <k p="scale" v="0.8 1.04 1" t="0 0.2 0.3"/>            keys of the property, even in time unless t says
-//       otherwise <k p="alpha" v="0 1" on="frame/title" ease="out"/>     of an object below <event t="0.2"
-//       call="OnShowTitle" text="hello"/>       a registered method of the machine's object <SendUIEventOnEnd
-//       eventCode="ItemPurchased"/>          a StateBehaviour
+//       <k p="scale" v="0.8 1.04 1" t="0 0.2 0.3"/>
+//       <k p="alpha" v="0 1" on="frame/title" ease="out"/>
+//       <event t="0.2" call="OnShowTitle" text="hello"/>
+//       <SendUIEventOnEnd eventCode="ItemPurchased"/>
 //     </state>
-//     <state name="Idle" t="2" loop="true"/> <state name="Held" by="Pressure"> … </state>
+//     <state name="Idle" t="2" loop="true"/>
+//     <state name="Held" by="Pressure"> … </state>
 //     <go from="TransitionIn" to="Idle" end="true" if="!IsTV Level>2"/>
 //   </anim>
+//
+// `k` holds a property's values, spread evenly over the state unless t gives
+// their times, of the machine's object or of one below it. `event` calls a
+// registered method of the machine's object. Capital tags are StateBehaviours.
 //
 // The first state is where it starts. A trigger leads from anywhere to the
 // state of its name, unless a <go on="…"> says what it does.

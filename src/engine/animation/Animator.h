@@ -51,7 +51,6 @@ public:
     void OnDisable() override;
 
     FIELDS_AFTER(Component, m_controller, m_speed, m_isRealTime)
-    METHODS(SetTriggerByName, ResetTriggerByName)
 
     bool m_isRealTime = false;  // machines of the interface: screens open while the game stands still
 
@@ -62,8 +61,6 @@ private:
         std::array<float, 4> before{};  // the value when the state was entered
     };
 
-    void SetTriggerByName(std::string name) { SetTrigger(name); }
-    void ResetTriggerByName(std::string name) { ResetTrigger(name); }
     void Enter(int state, float time);
     void Bind();
     bool GoOn();  // takes one way out of the present state; false when none is open

@@ -346,7 +346,10 @@ int32_t WriteEnum(const EnumType& type, const Value& value) {
     if (const std::string* text = value.Text()) {
         if (const auto number = type.NumberOf(*text)) return *number;
         if (const auto number = ParseInt64(*text)) return static_cast<int32_t>(*number);
-        throw TypeError("\"" + *text + "\" is no " + type.Name());
+        std::string known;
+        for (const auto& [name, number] : type.Members()) known += (known.empty() ? "" : ", ") + name;
+        const bool isList = type.Members().size() <= 20;  // longer ones nobody reads
+        throw TypeError("\"" + *text + "\" is no " + type.Name() + (isList ? " (" + known + ")" : ""));
     }
     const EnumValue* member = value.Enumeration();
     if ((member && member->type != &type) || (!member && !value.IsNumber())) Refuse(type.Name().c_str(), value);

@@ -15,7 +15,6 @@ COMPONENT(EventSystem)
 
 namespace {
 
-constexpr double k_doubleClickTime = 0.3;
 constexpr double k_firstRepeat = 0.5, k_nextRepeat = 0.1;  // s, of a held direction
 
 bool IsMaskedOut(const Object& object, const ElementParts& parts, Vec3 point) {
@@ -146,16 +145,6 @@ PointerEvent EventSystem::MakeEvent(Vec2 position, int pointerId) {
     return event;
 }
 
-const PointerEvent* EventSystem::FindPointer(int pointerId) const {
-    const auto found = m_pointers.find(pointerId);
-    return found == m_pointers.end() ? nullptr : &found->second;
-}
-
-bool EventSystem::IsOverElement(int pointerId) const {
-    const PointerEvent* pointer = FindPointer(pointerId);
-    return pointer && pointer->hit.object;
-}
-
 bool EventSystem::IsHolding(const Object& object) const {
     return std::ranges::any_of(m_pointers, [&](const auto& entry) {
         const PointerEvent& pointer = entry.second;
@@ -198,7 +187,7 @@ void EventSystem::ProcessMouse(Input& input) {
     constexpr int id = PointerEvent::k_mouseLeft;
     const bool isUsed = input.MouseDelta() != Vec2(0) || input.Wheel() != Vec2(0) || input.IsDown(MouseButton::Left) ||
                         input.WasReleased(MouseButton::Left);
-    if (!isUsed && !FindPointer(id)) return;  // a phone has none
+    if (!isUsed && !m_pointers.contains(id)) return;  // a phone has none
 
     PointerEvent& pointer = m_pointers[id];
     MovePointer(pointer, input.MousePosition());
@@ -250,13 +239,6 @@ void EventSystem::Press(PointerEvent& pointer) {
     const Ref<Object> pressed = SendUp(top, &PointerDownHandler::OnPointerDown, pointer);
     pointer.pressed = pressed ? pressed : clicked;
     pointer.dragged = dragged;
-
-    LastClick& last = m_lastClicks[pointer.pointerId];
-    const double now = GetWorld().Time().real;
-    last.count = last.object == pointer.pressed && now - last.time < k_doubleClickTime ? last.count + 1 : 1;
-    last.object = pointer.pressed;
-    last.time = now;
-    pointer.clickCount = last.count;
 
     if (pointer.dragged) Send(*pointer.dragged, &PotentialDragHandler::OnPotentialDrag, pointer);
 }

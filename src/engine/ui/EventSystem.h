@@ -42,8 +42,6 @@ public:
     // A new record at a place, as a press there would have it.
     static PointerEvent MakeEvent(Vec2 position, int pointerId = PointerEvent::k_mouseLeft);
 
-    const PointerEvent* FindPointer(int pointerId) const;  // null when it isn't on the screen
-    bool IsOverElement(int pointerId) const;
     bool IsHolding(const Object& object) const;         // some pointer has pressed it and is still on it
     bool IsLedByKeys() const { return m_isLedByKeys; }  // keys or a gamepad were used last, no pointer
 
@@ -67,16 +65,8 @@ private:
     void Release(PointerEvent& pointer);
     void Drag(PointerEvent& pointer);
     void Hover(PointerEvent& pointer, Object* object);
-    void Drop(PointerEvent& pointer);
-
-    struct LastClick {
-        Ref<Object> object;
-        double time = 0;
-        int count = 0;
-    };
 
     std::map<int, PointerEvent> m_pointers;
-    std::map<int, LastClick> m_lastClicks;
     Ref<Object> m_selected;
     bool m_isSelecting = false, m_isProcessing = false, m_isLedByKeys = false;
     MoveDirection m_heldMove = MoveDirection::None;

@@ -33,7 +33,6 @@ struct PointerEvent {
     Ref<Object> dragged;    // takes the drag
     bool isDragging = false;
     bool canClick = false;  // false once another object has taken the drag
-    int clickCount = 0;     // 2 for the second of two quick clicks
 
     std::vector<Ref<Object>> hovered;  // what it has entered, innermost first
 };

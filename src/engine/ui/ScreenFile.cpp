@@ -181,10 +181,10 @@ private:
 
 Shelf& TheShelf() { return World::Current().Service<Shelf>(); }
 
-// A part with what one <use> gives it.
+// A part with what one <use> gives it. Errors in it tell both places, the <use> first: "Store.xml:12: parts.xml:4: …"
 class PartMaker {
 public:
-    explicit PartMaker(const Attributes& given) : m_given(given) {}
+    PartMaker(const Attributes& given, std::string usedAt) : m_given(given), m_usedAt(std::move(usedAt)) {}
 
     XmlElement Make(const XmlElement& part) {
         XmlElement made = Copy(part);
@@ -206,7 +206,7 @@ private:
         XmlElement made;
         made.name = from.name;
         made.line = from.line;
-        made.file = from.file;
+        made.file = m_usedAt.empty() ? from.file : m_usedAt + ": " + from.file;
         made.text = from.text;
         for (const auto& [name, value] : from.attributes) {
             std::string filled = value;
@@ -244,6 +244,7 @@ private:
     }
 
     const Attributes& m_given;
+    const std::string m_usedAt;
     std::set<std::string> m_used;
 };
 
@@ -260,6 +261,8 @@ public:
         const auto kind = AllKinds().components.find(m_element.name);
         if (kind == AllKinds().components.end())
             m_builder.Fail(m_element, "there is no element <" + m_element.name + ">");
+        if (!m_element.text.empty())
+            m_builder.Fail(m_element, "words belong into an attribute: text=\"" + m_element.text + "\"");
         m_attributes = m_element.attributes;
         for (const std::string& style : Words(Take("style"))) {
             if (!TheShelf().AddStyle(style, m_attributes))
@@ -338,7 +341,11 @@ private:
         const std::string side =
             words.empty() || !std::isalpha(static_cast<unsigned char>(words[0][0])) ? "" : words[0];
         const std::vector<float> numbers = Numbers("at", words, side.empty() ? 0 : 1);
-        const auto fail = [&] { m_builder.Fail(m_element, "at=\"" + at + "\" can't be read"); };
+        const auto fail = [&] {
+            m_builder.Fail(m_element, "at=\"" + at +
+                                          "\" can't be read; it may be \"tl x y width height\" with any corner or side "
+                                          "(t r b l c), \"fill l b r t\", or \"bottom distance thickness\"");
+        };
         const auto number = [&](size_t i) { return i < numbers.size() ? numbers[i] : 0.0f; };
 
         static const std::map<std::string, Vec2> corners = {{"tl", {0, 1}},   {"t", {0.5f, 1}},    {"tr", {1, 1}},
@@ -571,7 +578,10 @@ Object& BuildUse(TemplateBuilder& builder, const XmlElement& element, Object* pa
     const XmlElement* part = TheShelf().FindPart(name);
     if (!part) builder.Fail(element, "there is no part '" + name + "'");
     if (depth > 20) builder.Fail(element, "part '" + name + "' holds itself");
-    XmlElement made = PartMaker(element.attributes).Make(*part);
+    const std::string& file = element.file.empty() ? builder.File() : element.file;
+    const size_t end = file.find(": ");  // this <use> stands in a part itself
+    const std::string place = end == file.npos ? file + ":" + std::to_string(element.line) : file.substr(0, end);
+    XmlElement made = PartMaker(element.attributes, place).Make(*part);
     for (const XmlElement& child : element.children) {
         made.children.push_back(child);
         if (made.children.back().file.empty()) made.children.back().file = builder.File();
@@ -586,7 +596,7 @@ Object& BuildUse(TemplateBuilder& builder, const XmlElement& element, Object* pa
 }
 
 Object& BuildPart(TemplateBuilder& builder, const XmlElement& element, Object* parent) {
-    const XmlElement& made = builder.Keep(PartMaker({}).Make(element));
+    const XmlElement& made = builder.Keep(PartMaker({}, "").Make(element));
     Object& object = builder.Build(made, parent);
     if (const std::string* name = element.Find("name")) object.SetName(*name);
     return object;
@@ -603,13 +613,15 @@ Object& BuildShelf(TemplateBuilder& builder, const XmlElement& element, Object* 
 }
 
 void SetColour(const ElementAttribute& attribute) {
-    std::string value = attribute.value;
     // "navy" or "navy/0.84"
-    const size_t slash = value.find('/');
-    const std::string* known = TheShelf().FindColour(value.substr(0, slash));
+    const size_t slash = attribute.value.find('/');
+    const std::string name = attribute.value.substr(0, slash);
+    const std::string* known = TheShelf().FindColour(name);
+    if (!known && std::isalpha(static_cast<unsigned char>(name[0])))
+        throw TypeError("there is no colour '" + name + "'");
     Colour colour;
-    TypeOf<Colour>().parse(&colour, known ? *known : value.substr(0, slash));
-    if (slash != value.npos) colour.a = static_cast<float>(ParseDouble(value.substr(slash + 1)).value_or(1));
+    TypeOf<Colour>().parse(&colour, known ? *known : name);
+    if (slash != attribute.value.npos) TypeOf<float>().parse(&colour.a, attribute.value.substr(slash + 1));
     static_cast<UIGraphic&>(attribute.component).SetColour(colour);
 }
 
@@ -735,11 +747,7 @@ void BindCalls(const ElementAttribute& attribute, EventList& list) {
             const size_t open = call.find('('), start = dot == call.npos ? 0 : dot + 1;
             const std::string method = call.substr(start, open == call.npos ? open : open - start);
             Value argument;
-            if (open != call.npos) {
-                const std::string inside = call.substr(open + 1, call.rfind(')') - open - 1);
-                const auto number = ParseInt64(inside);
-                argument = number ? Value(static_cast<int32_t>(*number)) : Value(inside);
-            }
+            if (open != call.npos) argument = call.substr(open + 1, call.rfind(')') - open - 1);
             const Object* from = dot == call.npos ? &object : root.FindInTree(call.substr(1, dot - 1));
             Component* target = nullptr;
             for (const Object* above = from; above && !target; above = dot == call.npos ? above->Parent() : nullptr) {

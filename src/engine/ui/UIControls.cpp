@@ -19,15 +19,13 @@ COMPONENT(UIDropdown)
 COMPONENT(UIInputField)
 COMPONENT(UIEventTrigger)
 
-// --- Button
+void UIClickable::OnSubmit() {
+    PointerEvent event = EventSystem::MakeEvent(GetRectTransform().ScreenRect().Centre());
+    OnPointerClick(event);
+}
 
 void UIButton::OnPointerClick(PointerEvent&) {
     if (IsRunning() && IsInteractable()) m_onClick.Invoke();
-}
-
-void UIButton::OnSubmit() {
-    PointerEvent event = EventSystem::MakeEvent(GetRectTransform().ScreenRect().Centre());
-    OnPointerClick(event);
 }
 
 // --- Toggle
@@ -63,11 +61,6 @@ void UIToggle::OnEnable() {
 
 void UIToggle::OnPointerClick(PointerEvent&) {
     if (IsRunning() && IsInteractable()) SetIsOn(!m_isOn);
-}
-
-void UIToggle::OnSubmit() {
-    PointerEvent event = EventSystem::MakeEvent(GetRectTransform().ScreenRect().Centre());
-    OnPointerClick(event);
 }
 
 std::vector<UIToggle*> UIToggleGroup::Toggles() const {
@@ -116,7 +109,7 @@ float UISlider::NormalizedValue() const {
 
 void UISlider::SetValue(float value) {
     value = std::clamp(m_wholeNumbers ? std::round(value) : value, m_minValue, std::max(m_minValue, m_maxValue));
-    if (!(value != m_value)) return;
+    if (value == m_value) return;
     m_value = value;
     ShowValue();
     m_onValueChanged.Invoke(m_value);
@@ -156,7 +149,7 @@ void UISlider::OnEnable() {
 
 void UIScrollbar::SetValue(float value) {
     value = std::clamp(value, 0.0f, 1.0f);
-    if (!(value != m_value)) return;
+    if (value == m_value) return;
     m_value = value;
     ShowValue();
     m_onValueChanged.Invoke(m_value);
@@ -237,10 +230,6 @@ void UIDropdown::Hide() { Destroy(m_list.Get()); }
 
 void UIDropdown::OnPointerClick(PointerEvent&) {
     if (IsRunning() && IsInteractable()) Show();
-}
-void UIDropdown::OnSubmit() {
-    PointerEvent event = EventSystem::MakeEvent(GetRectTransform().ScreenRect().Centre());
-    OnPointerClick(event);
 }
 
 void UIDropdown::OnEnable() {

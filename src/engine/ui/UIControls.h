@@ -5,21 +5,27 @@
 #include "engine/ui/UISelectable.h"
 #include "engine/ui/UIText.h"
 
-class UIButton : public UISelectable, public PointerClickHandler, public SubmitHandler {
+// A control that a click uses. Keys and gamepad click it in its middle.
+class UIClickable : public UISelectable, public PointerClickHandler, public SubmitHandler {
+public:
+    void OnSubmit() override;
+    FIELDS_AFTER(UISelectable)
+};
+
+class UIButton : public UIClickable {
 public:
     EventList m_onClick;
 
     void OnPointerClick(PointerEvent& event) override;  // only while it may be used
-    void OnSubmit() override;
 
-    FIELDS_AFTER(UISelectable, m_onClick)
+    FIELDS_AFTER(UIClickable, m_onClick)
 };
 
 class UIToggleGroup;
 
 // Setting a control's value by code tells its listeners too, when it changes.
 
-class UIToggle : public UISelectable, public PointerClickHandler, public SubmitHandler {
+class UIToggle : public UIClickable {
 public:
     bool IsOn() const { return m_isOn; }
     void SetIsOn(bool isOn);
@@ -30,10 +36,9 @@ public:
     Ref<Object> m_graphic;       // there while it is on
 
     void OnPointerClick(PointerEvent& event) override;
-    void OnSubmit() override;
     void OnEnable() override;
 
-    FIELDS_AFTER(UISelectable, m_isOn, m_group, m_onValueChanged, m_graphic)
+    FIELDS_AFTER(UIClickable, m_isOn, m_group, m_onValueChanged, m_graphic)
     METHODS(SetIsOn)
 
 private:
@@ -106,7 +111,7 @@ private:
 };
 
 // One of several words; pressed, it opens the list of them.
-class UIDropdown : public UISelectable, public PointerClickHandler, public SubmitHandler, public CancelHandler {
+class UIDropdown : public UIClickable, public CancelHandler {
 public:
     int GetValue() const { return m_value; }
     void SetValue(int value);
@@ -121,12 +126,11 @@ public:
     EventList m_onValueChanged;    // with the new index
 
     void OnPointerClick(PointerEvent& event) override;
-    void OnSubmit() override;
     void OnCancel() override { Hide(); }
     void OnEnable() override;
     void OnDisable() override;
 
-    FIELDS_AFTER(UISelectable, m_options, m_value, m_captionText, m_itemTemplate, m_onValueChanged)
+    FIELDS_AFTER(UIClickable, m_options, m_value, m_captionText, m_itemTemplate, m_onValueChanged)
     METHODS(SetValue)
 
 private:

@@ -7,7 +7,9 @@
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UISystem.h"
 
+using testing::AllOf;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 namespace {
 
@@ -75,6 +77,9 @@ TEST_F(ScreenFile, RefusesWhatIsUnknownOrMissingWithFileAndLine) {
           Case{"<text id='title' style='inkk30'/>", "there is no style 'inkk30'"},
           Case{"<text id='title'/><use part='lim'/>", "test.xml:2: there is no part 'lim'"},
           Case{"<text id='title'/><use part='lime' txt='a'/>", "has no 'txt'"},
+          Case{"<text id='title'/><use part='lime' call='Nope'/>", "there is no method 'Nope'"},
+          Case{"<text id='title'>Hello</text>", "text=\"Hello\""},
+          Case{"<text id='title' color='nvy'/>", "there is no colour 'nvy'"},
           Case{"<text id='title' at='tl 4 5 6'/>", "test.xml:2: at=\"tl 4 5 6\" can't be read"},
           Case{"<image id='title'/>", "'title' has nothing that fits FileTestScreen.m_title"},
           Case{"<text id='title'><anim><state name='A'><event call='Nope'/></state></anim></text>",
@@ -83,7 +88,8 @@ TEST_F(ScreenFile, RefusesWhatIsUnknownOrMissingWithFileAndLine) {
             Parse(c.inside);
             ADD_FAILURE() << "accepted: " << c.inside;
         } catch (const ContentError& error) {
-            EXPECT_THAT(error.what(), HasSubstr(c.message));
+            EXPECT_THAT(error.what(), AllOf(StartsWith("test.xml:"), HasSubstr(c.message)))
+                << "also for faults in parts";
         }
     }
 }
