@@ -9,7 +9,7 @@ import sys
 from kit import *
 
 # Loudness in LUFS, and whether it is that of the whole (loops) or of the loudest 0.4 s (one-shots).
-GROUPS = dict(engine=(-20, True), surface=(-26, True), place=(-33, True), ui=(-23, False), small=(-23, False), medium=(-19, False),
+GROUPS = dict(engine=(-20, True), surface=(-26, True), swell=(-21, True), place=(-33, True), ui=(-23, False), small=(-23, False), medium=(-19, False),
               big=(-15, False), coin=(-20, False), reward=(-18, False), fanfare=(-16, False), music=(-21, True), background=(-27, True))
 SOUNDS = {}  # name: (group, recipe)
 
@@ -307,14 +307,15 @@ add("big", HtwAbandon=lambda: mix((whistle((0, "C5"), (.72, "C6"), (.78, "C6")),
 add("surface",
     BridgeCrumble=lambda: mix(scatter(3, 60, plank), (noise(3, 100, 900) * flutter(3), 0, -16), seconds=3),
     RopeBridge=lambda: mix(scatter(3, 16, plank), *((creak(note, .45, 38), at, -8) for note, at in ((210, .2), (260, 1.1), (190, 1.9), (240, 2.6))), seconds=3),
-    BigAir=lambda: follow(noise(4, 100, 12000), drift(4, 500, 1500, .8), .5) * flutter(4, 3),
-    CrowdCheering=lambda: mix(scatter(4, 110, lambda: shout(between(170, 520), between(.4, .9))), (scatter(4, 260, lambda: burst(900, 3500, .03)), 0, 2),
-                              (whistle((0, 1500), (.2, 2300), (.45, 1700)), 1.2, -14), seconds=4),
     BoulderRoll=lambda: mix(noise(3, 60, 500, -4) * flutter(3, 7) ** 1.6, scatter(3, 70, lambda: thud(between(110, 240), .08)),
                             (scatter(3, 200, lambda: burst(700, 4000, .015)), 0, -10), seconds=3),
     Pulley=lambda: mix(row(1 / 8, [strike("bar", note, .06) for note in (700, 640) * 12]),
                        (tone(whole(drift(3, 330, 380, 2)), (1, .7, .6, .4, .3, .2)) * flutter(3, 8), 0, -16), seconds=3),
     SeeSawSmash=lambda: mix(row(1, [creak(note, .75) for note in (150, 130, 170)]), (scatter(3, 9, plank), 0, -6), seconds=3))
+add("swell",  # these come and go with a jump or a stunt
+    BigAir=lambda: follow(noise(4, 100, 12000), drift(4, 500, 1500, .8), .5) * flutter(4, 3),
+    CrowdCheering=lambda: mix(scatter(4, 110, lambda: shout(between(170, 520), between(.4, .9))), (scatter(4, 260, lambda: burst(900, 3500, .03)), 0, 2),
+                              (whistle((0, 1500), (.2, 2300), (.45, 1700)), 1.2, -14), seconds=4))
 add("medium",
     SeeSawStop=lambda: mix(thud(100, .22), plank(), (plank(), .07, -5)),
     PulleyStop=lambda: mix(strike("bar", 290, .4, .7), thud(120, .15)),
