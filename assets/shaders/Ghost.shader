@@ -1,5 +1,5 @@
-// The opponent: see-through, whitest where its outline is. Depth comes first,
-// so that only the skin shows and not what lies behind it.
+// The opponent, made of ice: see-through, white where light falls, with a bright
+// outline. Depth comes first, so that only the skin shows and not what lies behind it.
 RenderType = Ghost   Queue = 2501   Blend = Alpha
 
 --- pass 0 ColourWrite=Off
@@ -12,6 +12,12 @@ uniform vec4 _Color;
 void main() {
     float rim;
     vec3 colour = Toy(vPaint.rgb, vPaint.a, vec3(1.0), rim);
-    colour = mix(colour, mix(FromScreen(_Color.rgb), vec3(1.0), rim), 0.55);
-    oColour = vec4(ToScreen(Haze(colour)), mix(0.58, 0.95, rim) * _Color.a);
+    float light = min(dot(colour, vec3(0.45, 0.5, 0.1)), 0.75);
+    colour = mix(FromScreen(_Color.rgb), vec3(1.0), max(light, rim));
+    oColour = vec4(ToScreen(Haze(colour)), mix(0.64, 0.95, rim) * _Color.a);
 }
+
+--- pass 2 Cull=Front Vertex=Swollen
+#include "Finish"
+uniform vec4 _Color;
+void main() { oColour = vec4(ToScreen(Haze(vec3(0.80, 0.96, 1.0))), 0.8 * _Color.a); }

@@ -116,7 +116,7 @@ std::shared_ptr<Shader> Shader::Parse(std::string name, const std::string& text)
         else if (key == "RenderType" && &pass != &defaults) pass.renderType = value;
         else if (key == "RenderType") shader->m_renderType = value;
         else if (key == "Queue" && &pass == &defaults) shader->m_queue = std::stoi(value);
-        else if (key == "Vertex" && &pass == &defaults) vertex = value;
+        else if (key == "Vertex") (&pass == &defaults ? vertex : pass.vertex) = value;
         else throw std::runtime_error("there is no setting '" + key + "'");
     };
 
@@ -170,7 +170,7 @@ std::shared_ptr<Shader> Shader::Parse(std::string name, const std::string& text)
     };
     noteValues(vertexStage);
     for (auto& pass : shader->m_passes) {
-        pass->vertex = vertexStage;
+        pass->vertex = pass->vertex.empty() ? vertexStage : Complete(ReadPart(pass->vertex, ".vert"));
         pass->fragment = Complete(pass->fragment);
         noteValues(pass->fragment);
     }

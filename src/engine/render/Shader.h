@@ -26,7 +26,7 @@ struct Program;
 // A section `--- vertex` before the passes replaces the vertex file. Things in
 // the world are drawn with all passes in order, each for all things of one
 // material before the next. A pass may override the settings: `--- pass 1
-// Blend=Add`, or answer for one kind of scene shader only: `--- pass 0
+// Blend=Add Vertex=Swollen`, or answer for one kind of scene shader only: `--- pass 0
 // RenderType=Opaque`.
 class Shader {
 public:
@@ -52,7 +52,7 @@ private:
         BlendMode blend = BlendMode::None;
         CullMode cull = CullMode::Back;
         bool writesDepth = true, testsDepth = true, writesColour = true;
-        std::string vertex, fragment;
+        std::string vertex, fragment;  // their source
         // One program for its own vertex stage, and one for each foreign stage that it stands in for.
         std::vector<std::pair<const Pass*, std::unique_ptr<Program>>> programs;
     };
