@@ -86,6 +86,14 @@ def arc(x, z, radius, start, end, steps=8):
     return [(x + radius * math.cos(a), z + radius * math.sin(a)) for a in angles]
 
 
+def flow(points, steps=3):
+    """A soft line through the points, (x, z) or (x, y, z): `steps` pieces between each two. For lathe, tube and outlines of living things."""
+    line = [Vector(p) for p in points]
+    line = [line[0] * 2 - line[1], *line, line[-1] * 2 - line[-2]]
+    piece = lambda a, b, c, d, t: (b * 2 + (c - a) * t + (a * 2 - b * 5 + c * 4 - d) * t * t + (b * 3 - a - c * 3 + d) * t ** 3) / 2
+    return [tuple(piece(*line[i:i + 4], k / steps)) for i in range(len(line) - 3) for k in range(steps)] + [tuple(line[-2])]
+
+
 def star(radius, x=0, z=0, points=5):
     turns = ((math.pi * i / points, radius * (.48 if i % 2 else 1)) for i in range(points * 2))
     return [(x + r * math.sin(a), z + r * math.cos(a)) for a, r in turns]
@@ -176,10 +184,10 @@ def wheel(radius=.55, width=.42, lugs=20, rim="cream", dish="navy", hub="coral",
     """Parts of a monster wheel round y. Both faces are alike, so one mesh serves all four corners."""
     r, w, lay = radius, width / 2, dict(turn=(90, 0, 0))
     ring = lambda *points: [*points, *((x, -h) for x, h in reversed(points))]      # the same on both faces
-    parts = [lathe(ring((r * .62, -w * .8), (r * .80, -w), (r * .91, -w * .8), (r * .93, -w * .3)), "tyre", 20, **lay),
-             lathe(ring((r * .50, -w * .5), (r * .54, -w * .92), (r * .62, -w * .95), (r * .67, -w * .8)), rim, 16, **lay),
+    parts = [lathe(ring((r * .62, -w * .8), (r * .80, -w), (r * .91, -w * .8), (r * .93, -w * .3)), "tyre", 22, **lay),
+             lathe(ring((r * .50, -w * .5), (r * .54, -w * .92), (r * .62, -w * .95), (r * .67, -w * .8)), rim, 22, **lay),
              lathe(ring((0, -w * .5), (r * .52, -w * .5)), dish, 10, **lay),
-             lathe(ring((0, -w * .98), (r * .12, -w * .98), (r * .19, -w * .8)), hub, 8, **lay)]
+             lathe(ring((0, -w * .98), (r * .12, -w * .98), (r * .19, -w * .8)), hub, 12, **lay)]
     for i in range(spokes):
         spoke = box((r * .42, w * 1.5, r * .15), rim, 0, at=(r * .34, 0, 0))
         spoke.data.transform(Matrix.Rotation(math.tau * i / spokes, 4, "Y"))
@@ -195,6 +203,16 @@ def warp(thing, bend):
     """Move every corner: bend(v) -> (x, y, z). Tapered roofs, narrowed noses, bent leaves."""
     for v in thing.data.vertices:
         v.co = bend(v.co.copy())
+    return thing
+
+
+def facets(thing):
+    """Each face stays flat, however round its node is shaded: gems, mirror balls."""
+    bm = bmesh.new()
+    bm.from_mesh(thing.data)
+    bmesh.ops.split_edges(bm, edges=bm.edges[:])
+    bm.to_mesh(thing.data)
+    bm.free()
     return thing
 
 
@@ -217,6 +235,7 @@ def cut(parts, where, axis):
         bm = bmesh.new()
         bm.from_mesh(thing.data)
         bmesh.ops.bisect_plane(bm, geom=bm.verts[:] + bm.edges[:] + bm.faces[:], plane_co=[where if i == axis else 0 for i in range(3)], plane_no=[i == axis for i in range(3)])
+        bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=.003)          # slivers would glitter
         bm.to_mesh(thing.data)
         bm.free()
     return parts
@@ -283,6 +302,21 @@ def node(name, parts, at=(0, 0, 0), smooth=40):
     mesh.materials.append(palette)
     thing.location = at
     bpy.context.view_layer.update()
+    return thing
+
+
+def puff(thing, middle=0, up=.5, ahead=.15, round_=0):
+    """Flat sides (facing y) shade as if they swelled towards the camera, like a toy's: light above `middle`, darker below,
+    and brighter to the front. round_ does the same around a wheel's axle. Only normals turn; the shape stays."""
+    mesh = thing.data
+    mesh.calc_normals_split()
+    turned = []
+    for loop in mesh.loops:
+        normal, at = loop.normal.copy(), mesh.vertices[loop.vertex_index].co
+        side = normal.y ** 2
+        turned.append((normal + side * Vector((ahead * at.x + round_ * at.x, 0, up * (at.z - middle) + round_ * at.z))).normalized())
+    mesh.use_auto_smooth = True
+    mesh.normals_split_custom_set(turned)
     return thing
 
 

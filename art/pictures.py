@@ -1,10 +1,10 @@
 """Pictures of stages and trucks: art/make --pictures [stages] [trucks] ...   writes into assets/pictures
 
-Icon_<Environment>[Dash|Marathon] for lists, LevelBackground_<Environment>, <Truck>[1|2]_Thumb, <Truck>_Big.
+Icon_<Environment>[Dash|Marathon] for lists, LevelBackground_<Environment>, <Truck>[1|2]_Thumb, <Truck>_Big, the icons of looks, Zest for the results.
 """
 import os, subprocess, sys
 HERE = os.path.dirname(os.path.abspath(__file__))
-sys.path.insert(0, HERE)
+sys.path[:0] = [HERE, os.path.join(HERE, "models")]
 from icons import ICONS, NAVY
 from scenes import *
 
@@ -53,43 +53,58 @@ def stages(samples):
         small(tile)
 
 
-def cut_out(name, extras, path, size, samples):
-    """A truck on nothing, from the front left. extras: None, B for GT, C for SX."""
-    fresh()
-    stage_light()
-    truck(name, lambda x: 0, 0, TRUCKS[name], sway=8)
-    if extras:
-        thing(name + "TruckExtras", (0, 0, TRUCKS[name][2]), keep=lambda part: part == "Accessories" + extras)
-    long = max(1.0, (TRUCKS[name][0] - TRUCKS[name][1]) / 2.5) * (1.12 if name in ("Monster", "Boat", "Tank") else 1)
-    camera((3.6 * long, -7.6 * long, TRUCKS[name][2] + 1.5 * long), (0, 0, TRUCKS[name][2] + .2), 50)
-    picture(path, (size * 2, size * 2), samples)
-    subprocess.check_call(["convert", path, "-trim", "+repage", "-resize", f"{size}x{size}", "-strip", path])
+def cut_out(path, size, samples, shrink=2):
+    """What the camera sees, as large as fits, with a clear rim."""
+    picture(path, (size[0] * shrink, size[1] * shrink), samples)
+    inner = f"{size[0] - 6}x{size[1] - 6}"
+    subprocess.check_call(["convert", path, "-trim", "+repage", "-resize", inner, "-gravity", "center", "-background", "none", "-extent", f"{size[0]}x{size[1]}", "-strip", path])
     clean_edges(path)
 
 
 def trucks(samples):
+    """From the front left. _Thumb is for lists, where it is 60 pixels wide: nearly from the side, and nothing on the roof.
+    1 wears what makes a GT, 2 an SX."""
     os.makedirs(os.path.join(OUT, "trucks"), exist_ok=True)
-    for name in TRUCKS:
-        cut_out(name, None, os.path.join(OUT, "trucks", name + "_Big.png"), 800, samples)
-        for level, extras in (("", None), ("1", "B"), ("2", "C")):
-            cut_out(name, extras, os.path.join(OUT, "trucks", f"{name}{level}_Thumb.png"), 300, samples)
+    for name, stand in TRUCKS.items():
+        long = max(1.0, (stand[0] - stand[1]) / 2.5) * (1.12 if name in ("Monster", "Boat", "Tank") else 1)
+        for kind, extras in (("_Big", None), ("_Thumb", None), ("1_Thumb", "B"), ("2_Thumb", "C")):
+            fresh()
+            stage_light()
+            made = truck(name, lambda x: 0, 0, stand, sway=8)
+            if extras:
+                thing(name + "TruckExtras", (0, 0, stand[2]), keep=lambda part: part == "Accessories" + extras)
+            path = os.path.join(OUT, "trucks", name + kind + ".png")
+            if kind == "_Big":
+                camera((3.6 * long, -7.6 * long, stand[2] + 1.5 * long), (0, 0, stand[2] + .2), 50)
+                cut_out(path, (800, 700), samples)
+            else:
+                drop([part for part in made if part.name.startswith(("Antenna", "Mascot"))])
+                camera((2.6 * long, -11 * long, stand[2] + 1.2 * long), (0, 0, stand[2] - .1), 80)
+                cut_out(path, (240, 168), samples, 4)
+
+
+def portrait(recipe, path, look_from, middle, size, samples):
+    """What a recipe builds."""
+    reset()
+    random.seed(1)
+    recipe()
+    bake_ao()
+    stage_light()
+    camera(look_from, (0, 0, middle), 120)
+    os.makedirs(os.path.dirname(path), exist_ok=True)
+    cut_out(path, size, samples)
 
 
 def looks(samples):
     """What the customisation lists show: CustIconMascot..., CustIconHub... and CustIconPaintJob..."""
+    import mascot_kit, mascots
     from icons import VEHICLES
     from paint import LOOKS
     body, rounds = VEHICLES["Micro"]
+    mascot_kit.limbs = lambda *args, **more: []          # only the face: it must be known at 40 pixels
     for look in ("Default", *LOOKS):
-        for kind, folder, lens in (("Mascot", "Mascots", 46), ("Hub", "Hubs", 50)):
-            path = os.path.join(OUT, folder, f"CustIcon{kind}{look}.png")
-            os.makedirs(os.path.dirname(path), exist_ok=True)
-            fresh()
-            stage_light()
-            thing(kind + look)
-            camera(*(((1.1, -2.6, .55), (0, 0, .29), 110) if kind == "Mascot" else ((.5, -2.4, .45), (0, 0, 0), 105)))
-            picture(path, (192, 192), samples)
-            clean_edges(path)
+        portrait(MODELS["Mascot" + look], os.path.join(OUT, "Mascots", f"CustIconMascot{look}.png"), (1.4, -3.2, .55), .29, (192, 192), samples)
+        portrait(MODELS["Hub" + look], os.path.join(OUT, "Hubs", f"CustIconHub{look}.png"), (.7, -3.4, .5), 0, (192, 192), samples)
         path = os.path.join(OUT, "PaintJob", f"CustIconPaintJob{look}.png")
         os.makedirs(os.path.dirname(path), exist_ok=True)
         paint_ = f'<g transform="scale(.75) translate(-2 -4)">{LOOKS[look]()}</g>' if look in LOOKS else '<rect width="72" height="60" fill="#F5391F"/>'
@@ -97,6 +112,15 @@ def looks(samples):
         shape = f'<path d="{body}" transform="translate(0 6)" '
         draw(f'<g transform="scale({192 / 72})"><g transform="translate(0 6)"><clipPath id="a">{shape}/></clipPath>{shape}fill="#FFFFFF" stroke="#FFFFFF" stroke-width="5" stroke-linejoin="round"/><g clip-path="url(#a)">{paint_}</g>{tyres}</g></g>', 192, 192, path)
         clean_edges(path)
+
+
+def cheers(samples):
+    """Zest jumps for joy when a run is over."""
+    from mascot_kit import zest
+
+    def jump():
+        node("Zest", zest(3, lifts=(0, .05), feet=((.085, -.075, 12), (.125, -.035, 42))), smooth=60).rotation_euler = (0, math.radians(7), math.radians(-84))
+    portrait(jump, os.path.join(OUT, "Mascots", "ZestCheers.png"), (.25, -4.4, .42), .29, (520, 620), samples)
 
 
 if __name__ == "__main__":

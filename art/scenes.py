@@ -81,7 +81,7 @@ def world(stage, height):
 
 def truck(name, height, x, wheels, lane=0, lift=0, tilt=0, sway=0):
     """Stand a truck on the ground; wheels says where its first and last touch it (x, height below the origin). sway bends the antenna back."""
-    made = thing(name + "TruckModel")
+    made = thing(name + "TruckModel") + thing("MascotDefault")
     by = {o.name.split(".")[0]: o for o in made}
     up, bend = by["Antenna1"].matrix_world.translation.copy(), 0
     for part_, long in (("Antenna1", .16), ("Antenna2", .16), ("Antenna3", .17), ("Mascot", 0)):

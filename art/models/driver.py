@@ -14,9 +14,9 @@ def Driver():
         x, z, y = JOINTS[name]
         far, high, wide = JOINTS[to][0] - x, JOINTS[to][1] - z, JOINTS[to][2] - y
         for side, sign in (("Right", -1), ("Left", 1)):
-            node(name + side, [tube([(0, 0, 0), (far, sign * wide, high)], radius, colour, 6), ball(radius * 1.05, colour, 1, 6), *more(far, sign * wide, high)], (x, sign * y, z))
+            node(name + side, [tube([(0, 0, 0), (far, sign * wide, high)], radius, colour, 6), ball(radius * 1.05, colour, 1, 6), *more(far, sign * wide, high)], (x, sign * y, z), 60)
 
-    node("Torso", [lathe([(0, -.04), (.12, -.03), (.155, .10), (.12, .20), (0, .22)], suit, 10), extrude(star(.06, 0, .09), .32, "lemon", .006, rounds=1, turn=(0, 0, 90))], (0, 0, .02))
+    node("Torso", [lathe([(0, -.04), (.12, -.03), (.155, .10), (.12, .20), (0, .22)], suit, 10), extrude(star(.06, 0, .09), .32, "lemon", .006, rounds=1, turn=(0, 0, 90))], (0, 0, .02), 60)
     node("Neck", [lathe([(.05, -.02), (.05, .04)], "skin", 8)], (-.01, 0, .24))
     helmet = driver_head()
     for part in helmet:
@@ -28,9 +28,9 @@ def Driver():
     limb("LegLower", "Foot", .048, "navy")
     for side, sign in (("Right", -1), ("Left", 1)):
         x, z, y = JOINTS["Hand"]
-        node("Hand" + side, [ball(.055, "white", 1, 8)], (x, sign * y, z))
+        node("Hand" + side, [ball(.058, "white", 1, 10)], (x, sign * y, z), 60)
         x, z, y = JOINTS["Foot"]
-        node("Foot" + side, [warp(ball(.062, "coral", .75, 8), lambda v: (v.x * 1.6 + .045, v.y, v.z))], (x, sign * y, z))
+        node("Foot" + side, [warp(ball(.064, "coral", .85, 10), lambda v: (v.x * 1.5 + .045, v.y, max(v.z, -.035)))], (x, sign * y, z), 60)
 
 
 @model

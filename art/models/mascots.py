@@ -3,116 +3,126 @@
 Mascots stand on z = 0, as high as Zest, and look ahead and a little to the camera. Hubs are caps for a wheel of 0.55 m radius, facing
 the camera: scale them with the wheel, turn them round for the far side.
 """
-from truck_kit import *
+from mascot_kit import *
 
 
-def turned(parts, size=1.2):
+def mascot(parts):
+    """On the antenna, half turned to the camera."""
     for thing in parts:
-        thing.data.transform(Matrix.Rotation(math.radians(-38), 4, "Z") @ Matrix.Scale(size, 4))
-    return parts
-
-
-def friend(body, x, z, arm=.14, skin="white", eye=.052, smile=True, arms="zest", lip=0):
-    """Eyes at (x, z) on the body's front, boots, and arms in the air."""
-    side = [ball(eye, "white", steps=8, at=(x, -.062, z)), ball(eye * .54, "ink", steps=6, at=(x + eye * .82, -.055, z + .005)), ball(.05, "coral", .8, steps=6, at=(.02, -.06, .035)),
-            tube([(0, -arm, .24), (.02, -arm - .09, .30), (.03, -arm - .11, .40)], .02, arms, 4), ball(.042, "white", steps=6, at=(.03, -arm - .11, .42))]
-    mouth = [tube([(x + .025 + lip, -.05, z - .085), (x + .043 + lip, 0, z - .105), (x + .025 + lip, .05, z - .085)], .012, "ink", 4)] if smile else []
-    return turned([*body, *mirrored(*side), *mouth])
+        thing.data.transform(Matrix.Rotation(math.radians(-56), 4, "Z") @ Matrix.Scale(1.2, 4))
+    node("Mascot", parts, smooth=55)
 
 
 @model
 def MascotDefault():
-    node("Mascot", zest())
+    mascot(zest())
 
 
 @model
 def MascotSupercharged():
     """Zest in full power: he glows, and wears a cape."""
-    parts = [thing for thing in zest()]
-    for thing in parts:
-        paint(thing, "#FFE65AFF", lambda c, n: True) if thing is parts[0] else None
-    cape = turned([sheet([[Vector((-.10 - .14 * k, y * (1 + .35 * k), .36 - .12 * k + .02 * math.cos(y * 20))) for y in (.13, .05, -.05, -.13)] for k in range(3)][::-1], ["#FF6FA5F0"]),
-                   sheet([[Vector((-.11 - .14 * k, y * (1 + .35 * k), .355 - .12 * k + .02 * math.cos(y * 20))) for y in (.13, .05, -.05, -.13)] for k in range(3)], ["pink"])])
-    node("Mascot", parts + cape)
+    parts = zest()
+    paint(parts[0], "#FFCC1EFF")
+    cloth = lambda x, colour, order: sheet([[Vector((x - .035 * k - .012 * k * k, y * (1 + .30 * k), .345 - .085 * k + .014 * math.cos(y * 34 + k))) for y in (.14, .07, 0, -.07, -.14)] for k in range(4)][::order], [colour])
+    mascot(parts + [cloth(-.125, "#FF6FA5F0", -1), cloth(-.130, "pink", 1), lathe([(.135, .335), (.150, .345), (.135, .358)], "#FF6FA5F0", 12)])
 
 
 @model
 def MascotTropical():
     """A pineapple."""
-    body = lathe([(0, .05), (.09, .07), (.155, .14), (.17, .24), (.145, .34), (.07, .39), (0, .40)], "#FFB52EA0", 10)
-    knobs = [ball(.024, "#D9821C", .7, 4, at=(math.cos(a + k * .31) * r, math.sin(a + k * .31) * r, z)) for k, (r, z) in enumerate(((.165, .17), (.168, .25), (.14, .33))) for a in (math.tau * i / 6 + .5 for i in range(6)) if math.cos(a + k * .31) < .75]
-    leaves = [warp(box((.05, .02, .20), "leaf", 0, at=(0, 0, .10)), lambda v: (v.x * (1 - v.z * 4.2) + v.z * .35, v.y, v.z)) for _ in range(6)]
-    for i, leaf in enumerate(leaves):
-        leaf.data.transform(Matrix.Translation((0, 0, .37)) @ Matrix.Rotation(math.tau * i / 6, 4, "Z"))
-    node("Mascot", friend([body, *knobs, *leaves], .138, .275, arms="#FFB52EA0"))
+    line = [(0, .045), (.075, .055), (.140, .105), (.168, .195), (.160, .285), (.120, .365), (.060, .400), (0, .405)]
+    body = lathe(line, "#FFAE2EB0", 16)
+    eyes = lambda c: c.x > .6 * math.hypot(c.x, c.y)                                                   # no scales in his face
+    scales = [lathe([(.030, 0), (.016, .010), (0, .014)], "#E08A1E60", 4, turn=(0, 90, 0)) for _ in range(30)]
+    kept = []
+    for i, scale in enumerate(scales):
+        row, a = i // 10, math.tau * (i % 10 + (i // 10 % 2) / 2) / 10
+        r, z, tilt = ((.161, .155, -.22), (.168, .235, .06), (.147, .315, .40))[row]
+        scale.data.transform(Matrix.Rotation(a, 4, "Z") @ Matrix.Translation((r, 0, z)) @ Matrix.Rotation(-tilt, 4, "Y"))
+        kept += [] if math.cos(a) > .55 else [scale]
+    drop([scale for scale in scales if scale not in kept])
+    leaves = []
+    for ring, (count, lean, long) in enumerate(((6, 40, .15), (5, 16, .20))):
+        for i in range(count):
+            leaf = warp(ball(.5, ("#2FA65560", "#4CC94F80")[ring], 1, 6), lambda v: (v.x * .055, v.y * .022, (v.z + .5) * long))
+            leaf.data.transform(Matrix.Translation((0, 0, .385)) @ Matrix.Rotation(math.tau * (i + ring * .5) / count, 4, "Z") @ Matrix.Rotation(math.radians(lean), 4, "Y"))
+            leaves.append(leaf)
+    mascot(friend([body], .272, kept + leaves, skin="#FFAE2EB0", cheeks="#FF7A3CE0"))
 
 
 @model
 def MascotTiger():
     """A cub."""
-    body = lathe([(0, .05), (.08, .06), (.13, .13), (.11, .22), (0, .25)], "orange", 10)
-    head = ball(.165, "orange", .88, 12, at=(.02, 0, .32))
-    paint(head, "ink", lambda c, n: c.z > .36 and abs(c.x) < .12 and int((c.x + 1) * 22) % 3 == 0)
-    side = [lathe([(.055, -.02), (.06, 0), (0, .03)], "orange", 8, at=(-.01, -.12, .45), turn=(25, 0, 0)), tube([(.12, -.11, .30), (.06, -.165, .31)], .012, "ink", 4)]
-    muzzle = [ball(.07, "white", .8, 8, at=(.15, 0, .27)), ball(.026, "pink", .8, 6, at=(.215, 0, .295))]
-    tail = tube([(-.10, 0, .10), (-.22, .04, .12), (-.27, .05, .24)], .026, "orange", 5)
-    node("Mascot", friend([body, head, *mirrored(*side), *muzzle, tail, ball(.034, "ink", 1, 6, at=(-.27, .05, .26))], .138, .355, .12, smile=False, arms="orange"))
+    body = lathe([(0, .045), (.08, .055), (.125, .12), (.115, .20), (.07, .25), (0, .26)], "orange", 12)
+    paint(body, "#FFF0D6", lambda c, n: n.x > .75)
+    head = ball(.165, "orange", .9, 16, at=(.02, 0, .32))
+    stripe = Skin([head]).patch(lambda t: (.020 * (2 * t - 1), .455 - .050 * math.sin(math.pi * t), .458), "ink", .004, 6)
+    side = [ball(.055, "orange", .9, 8, at=(-.01, -.115, .445)), ball(.034, "pink", .8, 6, at=(.020, -.115, .447)), *(tube([(.06, -.155 + .02 * i, .30 + .04 * i), (.00, -.172 + .016 * i, .305 + .045 * i)], .011, "ink", 4) for i in range(3))]
+    muzzle = [ball(.066, "#FFF6E6", .75, 10, at=(.150, 0, .258)), ball(.026, "pink", .8, 8, at=(.212, 0, .288))]
+    mouth = Skin(muzzle[:1]).patch(lambda t: (.044 * (2 * t - 1), .256 - .034 * (1 - (2 * t - 1) ** 2) ** .6, .258), "#5E1C30", .003, 8)
+    tail = tube(flow([(-.10, 0, .10), (-.20, .03, .10), (-.26, .05, .18), (-.25, .05, .27)], 2), .026, "orange", 6)
+    mascot(friend([head], .345, [body, stripe, *mirrored(*side), *muzzle, mouth, tail, ball(.036, "ink", 1, 8, at=(-.25, .05, .29))], .050, .068, 0, arm=.11, skin="orange", shoulder=.19))
 
 
 @model
 def MascotDisco():
     """A glitter ball with a taste for funk."""
-    mirror = ball(.185, "silver", 1, 14, at=(0, 0, .24))
+    mirror = ball(.185, "silver", 1, 16, at=(0, 0, .24))
     random.seed(3)
-    for face in mirror.data.polygons:
+    for face_ in mirror.data.polygons:
         tint = linear(random.choice(("#D5E1EEF0", "#F4FAFFF4", "#8FD8FFF0", "#FF9AD0F0", "#B9A4FFF0", "#A9B6C8E0")))
-        for corner in face.loop_indices:
+        for corner in face_.loop_indices:
             mirror.data.color_attributes["Col"].data[corner].color = tint
-    made = friend([mirror, lathe([(.04, .41), (.04, .45), (0, .46)], "gold", 8)], .150, .27, .16, arms="silver")
-    node("Mascot", [*made, *turned(mirrored(box((.03, .11, .075), "ink", .012, at=(.195, -.068, .285))) + [box((.02, .06, .02), "ink", 0, at=(.205, 0, .29))], 1.2)], smooth=10)
+    shades = [*mirrored(box((.045, .125, .080), "ink", .018, at=(.192, -.068, .282), turn=(0, 0, 14))), box((.02, .06, .02), "ink", 0, at=(.214, 0, .292))]
+    facets(mirror)
+    mascot(friend([mirror], .27, [lathe([(.04, .41), (.04, .45), (0, .46)], "gold", 10), *shades], .04, arm=.16, skin="silver"))
 
 
 @model
 def MascotLava():
     """A little volcano, always about to sneeze."""
-    cone = lathe([(0, .05), (.20, .06), (.18, .14), (.09, .36), (.10, .39), (.05, .37), (0, .35)], "#5A4660", 10)
-    paint(cone, "#FF7A3CFF", lambda c, n: c.z > .345)
-    streams = [tube([(.095 * math.cos(a), .095 * math.sin(a), .385), (.11 * math.cos(a), .11 * math.sin(a), .32), (.135 * math.cos(a), .135 * math.sin(a), z)], .024, "#FF6A2CFF", 5) for a, z in ((1.7, .22), (3.0, .17), (4.5, .23))]
-    sparks = [ball(r, c, 1, 6, at=(x, y, z)) for r, c, x, y, z in ((.035, "#FFD23CFF", .02, .03, .45), (.026, "#FF7A3CFF", -.05, -.03, .49), (.02, "#FFD23CFF", .06, -.02, .52))]
-    node("Mascot", friend([cone, *streams, *sparks], .125, .235, .13, arms="#5A4660", lip=.028), smooth=30)
+    cone = lathe([(0, .065), (.185, .07), (.20, .10), (.175, .18), (.125, .29), (.095, .375), (.085, .395), (.06, .385), (.045, .36), (0, .355)], "#6A5274", 14)
+    paint(cone, "#FF7A3CFF", lambda c, n: c.z > .35 and math.hypot(c.x, c.y) < .075)
+    streams = [tube([(r * math.cos(a), r * math.sin(a), z) for r, z in ((.07, .39), (.098, .385), (.115, .32), (.155, low), (.160, low - .01))], .024, "#FF6A2CFF", 6) for a, low in ((1.3, .235), (2.6, .18), (3.9, .25), (5.0, .24))]
+    sparks = [ball(r, c, 1, 8, at=(x, y, z)) for r, c, x, y, z in ((.035, "#FFD23CFF", .02, .03, .45), (.026, "#FF7A3CFF", -.05, -.03, .49), (.02, "#FFD23CFF", .06, -.02, .52))]
+    mascot(friend([cone], .235, streams + sparks, .052, .058, .9, arm=.13, skin="#6A5274", shoulder=.20))
 
 
 @model
 def MascotRainbow():
     """A cloud that brought its own."""
-    puffs = [ball(r, "white", .85, 10, at=(x, y, z)) for r, x, y, z in ((.15, 0, 0, .23), (.11, 0, .13, .19), (.11, 0, -.13, .19), (.10, -.10, 0, .20))]
-    bows = [tube([(-.08, r * math.cos(a), .22 + r * math.sin(a)) for a in (math.pi * i / 8 for i in range(9))], .020, c, 4) for r, c in ((.25, "coral"), (.215, "lemon"), (.18, "lime"), (.145, "#45B6FF60"))]
-    node("Mascot", friend(puffs + bows, .125, .255, .20, arms="white"), smooth=60)
+    puffs = [ball(r, "#FFFFFFA0", .88, 14, at=(x, y, z)) for r, x, y, z in ((.155, .01, 0, .225), (.11, 0, .135, .185), (.11, 0, -.135, .185), (.12, -.08, 0, .20))]
+    bows = [tube([(-.08, r * math.cos(a), .22 + r * math.sin(a)) for a in (math.pi * i / 12 for i in range(13))], .020, c, 6) for r, c in ((.25, "coral"), (.215, "lemon"), (.18, "lime"), (.145, "#45B6FF60"))]
+    mascot(friend(puffs, .258, bows, cheeks="#FF9CC0E0", arm=.20, skin="#FFFFFFA0"))
 
 
 @model
 def MascotDiamond():
     """A gem with a good heart."""
-    gem = lathe([(0, .05), (.19, .27), (.13, .36), (0, .37)], "#5FDDFFE0", 8)
+    gem = lathe([(0, .045), (.20, .27), (.14, .37), (0, .38)], "#5FDDFFE0", 8)
+    gem.data.transform(Matrix.Rotation(math.tau / 16, 4, "Z"))                                         # a flat side ahead
     paint(gem, "#B9F3FFE0", lambda c, n: n.z > .3)
-    paint(gem, "#35B6EEE0", lambda c, n: n.z < 0 and int(math.atan2(c.y, c.x) / math.tau * 8 + 8) % 2)
+    paint(gem, "#35B6EEE0", lambda c, n: n.z < 0 and int(math.atan2(c.y, c.x) / math.tau * 8 + 8.5) % 2)
+    facets(gem)
     stars = [extrude(star(.045, 0, 0, 4), .012, "#FFFFFFFF", .003, rounds=1, at=(x, y, z)) for x, y, z in ((.10, -.20, .40), (-.12, -.16, .45), (.02, .2, .46))]
-    node("Mascot", friend([gem, *stars], .150, .275, .15, arms="#35B6EEE0"), smooth=8)
+    mascot(friend([gem], .275, stars, .056, .062, .85, arm=.16, skin="#35B6EEE0", shoulder=.24))
 
 
 @model
 def MascotGold():
     """Zest, gilded, with a crown."""
-    body = lathe([(0, .05), (.05, .06), (.12, .11), (.165, .20), (.165, .27), (.12, .36), (.05, .405), (0, .41)], "gold", 12)
-    ring = lathe([(.115, .37), (.125, .43), (.105, .43), (.10, .37)], "#FFDC5AF2", 10)
-    points = [lathe([(.028, 0), (0, .08)], "#FFDC5AF2", 5, at=(.112 * math.cos(a), .112 * math.sin(a), .425)) for a in (math.tau * i / 5 for i in range(5))]
-    gems = [ball(.02, "coral", 1, 6, at=(.125 * math.cos(a), .125 * math.sin(a), .40)) for a in (math.tau * i / 5 for i in range(5))]
-    node("Mascot", friend([body, ring, *points, *gems], .125, .275, arms="gold"))
+    (body,), (leaf, stalk) = lemon()
+    drop([leaf, stalk])
+    paint(body, "gold")
+    ring = lathe([(.100, .375), (.115, .435), (.100, .435), (.088, .385)], "#FFDC5AF2", 12)
+    points = [lathe([(.028, 0), (0, .08)], "#FFDC5AF2", 6, at=(.106 * math.cos(a), .106 * math.sin(a), .430)) for a in (math.tau * i / 6 for i in range(6))]
+    gems = [ball(.018, "coral", 1, 6, at=(.112 * math.cos(a), .112 * math.sin(a), .408)) for a in (math.tau * (i + .5) / 6 for i in range(6))]
+    mascot(friend([body], .268, [ring, *points, *gems], skin="gold"))
 
 
 # ---- Hubs ----------------------------------------------------------------------------------------------
 def cap(colour, rim, r=.33):
-    return [lathe([(r, .02), (r, -.035), (r - .02, -.055), (r - .05, -.055)][::-1], rim, 18, turn=(-90, 0, 0)), lathe([(r - .05, -.05), (0, -.065)][::-1], colour, 18, turn=(-90, 0, 0))]
+    return [lathe([(r, .02), (r, -.035), (r - .02, -.055), (r - .05, -.055)][::-1], rim, 32, turn=(-90, 0, 0)), lathe([(r - .05, -.05), (0, -.065)][::-1], colour, 32, turn=(-90, 0, 0))]
 
 
 def raised(profile, colour, high=.03, y=-.075, bevel=.008):

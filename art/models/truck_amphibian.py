@@ -27,6 +27,6 @@ def shell():
 @model
 def AmphibianTruckModel():
     """Six wheels: F, M and B."""
-    node("Shell", shell())
+    body(shell())
     wheels(wheel(R, .38, 10, "cream", "navy", "#FF7A2FA0", 3), dict(F=(AXLE, HUB), M=(0, HUB), B=(-AXLE, HUB)), TRACK)
     riders((.16, -.16, .34), (-.80, .45), "white", "#FF7A2FA0")

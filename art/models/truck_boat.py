@@ -6,7 +6,7 @@ AXLE, TRACK, HUB, R = 1.4, .66, -.55, .46
 
 def shell():
     bow = lambda v: (v.x, v.y * (1 - .62 * max(0, v.x - 1.0) ** 1.3 - .45 * max(0, .15 - v.z)), v.z)
-    hull = extrude(outline((-2.04, .02, .06), (-2.10, .34, .06), (1.2, .36, .1), (2.52, .46, .05), (2.30, .22, .16), (1.30, -.36, .3), (-1.82, -.38, .10)), 1.36, "#F6F6F6" + BODY, bevel=.08)
+    hull = extrude(outline((-2.04, .02, .06), (-2.10, .34, .06), (1.2, .36, .1), (2.52, .46, .05), (2.30, .22, .16), (1.34, -.36, .24), (-1.82, -.38, .10)), 1.36, "#F6F6F6" + BODY, bevel=.08, rounds=1)
     for x in (-1.2, -.4, .4, 1.1, 1.6, 2.0):              # to bend with the bow
         cut([hull], x, 0)
     stripe = extrude([(-2.10, .10), (-2.11, .22), (1.1, .24), (2.42, .36), (2.33, .26), (1.2, .11)], 1.40, "teal", bevel=.01, rounds=1)
@@ -31,6 +31,6 @@ def shell():
 
 @model
 def BoatTruckModel():
-    node("Shell", shell())
+    body(shell())
     wheels(wheel(R, .34, 16, "white", "navy", "coral", 5), dict(F=(AXLE, HUB), B=(-AXLE, HUB)), TRACK)
     riders((-.32, -.18, .52), (-1.00, .40), "navy", "lemon")

@@ -29,7 +29,7 @@ def shell():
 
 @model
 def BuggyTruckModel():
-    node("Shell", shell())
+    body(shell())
     wheels(wheel(R, .40, 18, "white", "navy", "#FF9A1FA0", 5), dict(F=(FRONT, HUB), B=(BACK, HUB)), TRACK)
     node("ArmF", arm(FRONT - .5, HUB + .22, .50, "coral"), (.5, 0, -.22))
     node("ArmB", arm(BACK + .5, HUB + .22, .50, "coral"), (-.5, 0, -.22))

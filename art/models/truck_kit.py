@@ -1,7 +1,7 @@
 """What all trucks share: driver, antenna, mascot, suspension, and where the nodes sit.
 
 A truck's origin is that of its physics shell; wheels, arms and antenna sit on their physics anchors, so the rig moves
-nodes and never corners. R is the near side (y < 0), L the far side. Zest, the lemon, rides the antenna.
+nodes and never corners. R is the near side (y < 0), L the far side. A mascot of mascots.py rides the antenna.
 """
 from kit import *
 
@@ -19,17 +19,9 @@ def coil(height, radius=.035, turns=3):
                 .013, "steel", 4)
 
 
-def zest():
-    """The mascot, standing on z = 0: a lemon with boots, arms up. It looks ahead and a little to the camera."""
-    body = lathe([(0, .05), (.05, .06), (.12, .11), (.165, .20), (.165, .27), (.12, .36), (.05, .405), (.035, .44), (0, .45)], "zest", 12)
-    leaf = warp(box((.18, .09, .02), "leaf", 0, at=(.08, 0, .46)), lambda v: (v.x, v.y * (1 if v.x < .1 else .15), v.z + v.x * .35))
-    one_side = [ball(.052, "white", steps=8, at=(.125, -.062, .275)), ball(.028, "ink", steps=6, at=(.168, -.055, .28)),
-                ball(.05, "coral", .8, steps=6, at=(.02, -.06, .035)),
-                tube([(0, -.14, .24), (.02, -.23, .30), (.03, -.25, .40)], .02, "zest", 4), ball(.042, "white", steps=6, at=(.03, -.25, .42))]
-    parts = [body, leaf, *mirrored(*one_side), tube([(.15, -.05, .19), (.168, 0, .17), (.15, .05, .19)], .012, "ink", 4)]
-    for thing in parts:
-        thing.data.transform(Matrix.Rotation(math.radians(-38), 4, "Z") @ Matrix.Scale(1.2, 4))
-    return parts
+def body(parts):
+    """The shell. Its sides are flat, but shade like those of a toy."""
+    return puff(node("Shell", parts), .10, 1.3, .12)
 
 
 def driver_torso(colour="teal"):
@@ -38,18 +30,24 @@ def driver_torso(colour="teal"):
 
 
 def driver_head(band="coral"):
-    return [ball(.15, "white", .95, 12, at=(0, 0, .12)), lathe([(.152, -.03), (.156, 0), (.152, .03)], band, 12, at=(0, 0, .12), turn=(90, 0, 0)),
-            ball(.135, "glass", .55, 10, at=(.035, 0, .11))]
+    """A motocross helmet: what shows of it through a window must still look ahead. Its ball is turned about y, so that the visor follows its rings."""
+    helmet = lambda radius, colour, **place: ball(radius, colour, 1, 16, turn=(90, 0, 0), **place)
+    angle = lambda c: math.degrees(math.atan2(c.z - .12, c.x))
+    shell = paint(helmet(.15, "white", at=(0, 0, .12)), band, lambda c, n: abs(c.y) < .03 and 60 < angle(c) < 180 or angle(c) < -110 and abs(c.y) < .03)
+    glass = helmet(.157, "#27405FE0", at=(0, 0, .12))
+    visor = pick([glass], lambda c: -24 < angle(c) < 46 and abs(c.y) < .135)
+    drop([glass])
+    return [shell, *visor, extrude(outline((.02, .262), (.06, .285, .02), (.235, .245, .015), (.235, .225, .01), (.10, .235)), .19, band, bevel=.012, rounds=1),
+            extrude(outline((.06, -.03, .02), (.06, .055, .01), (.175, .055, .02), (.19, .0, .02), (.14, -.035, .02)), .17, "white", bevel=.02, rounds=1)]
 
 
 def riders(seat, antenna, suit="teal", band="coral"):
-    """Driver on his seat (x, y, z), antenna with the mascot on its foot (x, z)."""
+    """Driver on his seat (x, y, z), antenna on its foot (x, z)."""
     x, y, z = seat
     foot_x, foot = antenna
     return [node("DriverTorso", driver_torso(suit), (x, y, z)), node("DriverHead", driver_head(band), (x + .02, y, z + .19)),
             node("Antenna1", [coil(.16), ball(.05, "navy", .6, 8)], (foot_x, 0, foot)), node("Antenna2", [coil(.16)], (foot_x, 0, foot + .16)),
-            node("Antenna3", [coil(.16), lathe([(0, .14), (.10, .15), (.10, .17), (0, .18)], "navy", 10)], (foot_x, 0, foot + .32)),
-            node("Mascot", zest(), (foot_x, 0, foot + .49))]
+            node("Antenna3", [coil(.16), lathe([(0, .14), (.10, .15), (.10, .17), (0, .18)], "navy", 10)], (foot_x, 0, foot + .32))]
 
 
 def wheels(parts, axles, track):
@@ -60,7 +58,7 @@ def wheels(parts, axles, track):
             if first:
                 made.append(copy(first, f"Wheel{letter}{side}", (x, y, z)))
             else:
-                first = node(f"Wheel{letter}{side}", parts, (x, y, z))
+                first = puff(node(f"Wheel{letter}{side}", parts, (x, y, z)), up=0, ahead=0, round_=1)
                 made.append(first)
     return made
 

@@ -38,7 +38,7 @@ def shell():
 
 @model
 def MonsterTruckModel():
-    node("Shell", shell())
+    body(shell())
     wheels(wheel(R, .62, 16, "lemon", "navy", "coral", 6), dict(F=(AXLE, HUB), B=(-AXLE, HUB)), TRACK)
     node("ArmF", arm(AXLE - .45, HUB + .28, .62, "lemon", thick=1.35), (.45, 0, -.28))
     node("ArmB", arm(.45 - AXLE, HUB + .28, .62, "lemon", thick=1.35), (-.45, 0, -.28))

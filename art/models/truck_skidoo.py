@@ -23,18 +23,18 @@ def shell():
 @model
 def SkidooTruckModel():
     """SkiR and SkiL start below the rear ski wheels, Track below the rear belt wheels: all three on the ground, x to the front."""
-    node("Shell", shell())
+    body(shell())
     blade = extrude(outline((-.42, 0, .02), (.78, 0, .12), (1.12, .26, .04), (1.08, .32, .03), (.74, .08, .12), (-.42, .08, .02)), .26, "coral", bevel=.025)
     first = node("SkiR", [blade, extrude([(-.1, .06), (.42, .06), (.22, .34), (.08, .34)], .10, "cream", bevel=.02, rounds=1), box((1.1, .06, .02), "steel", 0, at=(.15, 0, -.005))], (.85, -SKIS, GROUND))
     copy(first, "SkiL", (.85, SKIS, GROUND))
     circles = [(x + 1.1, z - GROUND, r) for x, z, r in ((-.15, HUB - .04, R - .10), (-1.1, HUB - .04, R - .10), (.25, -.22, .18))]
-    track("Track", (-1.1, 0, GROUND), circles, .50, 26, thick=.055)
+    track("Track", (-1.1, 0, GROUND), circles, .50, 22, thick=.085)
     node("Axles", [part for x in (-.15, -1.1) for y in (-.16, .16) for part in road_wheel_at(x, y)])
     riders((-.40, 0, .37), (-.90, .40), "coral", "#2F6BEAA0")
 
 
 def road_wheel_at(x, y):
-    parts = road_wheel(R - .16, .10, "cream", "slate", "coral", 12)
+    parts = road_wheel(R - .16, .10, "cream", "slate", "coral", 16)
     for part in parts:
         part.data.transform(Matrix.Translation((x, y, HUB - .04)))
     return parts

@@ -25,7 +25,7 @@ def shell():
 
 @model
 def SupercarTruckModel():
-    node("Shell", shell())
+    body(shell())
     first = [*road_wheel(R, .38, "white", "tyre", "coral", 18)]
     for i in range(5):
         spoke = box((R * .5, .36, R * .14), "navy", 0, at=(R * .36, 0, 0))

@@ -23,8 +23,8 @@ def shell():
 @model
 def TankTruckModel():
     """Wheel1 in front to Wheel5; RunnerF and RunnerB where the belt turns; the belts TrackR and TrackL."""
-    node("Shell", shell())
-    first = node("Wheel1R", road_wheel(R - .08, .40, "cream", "leaf", "lemon", 10), (WHEELS[0], -TRACK, HUB))
+    body(shell())
+    first = node("Wheel1R", road_wheel(R - .08, .40, "cream", "leaf", "lemon", 14), (WHEELS[0], -TRACK, HUB), 60)
     for i, x in enumerate(WHEELS):
         for side, y in (("R", -TRACK), ("L", TRACK)):
             if (i, side) != (0, "R"):
