@@ -45,9 +45,15 @@ install_packages() {
 # build PRESET [TARGET...]
 build() {
   local preset=$1; shift
-  local quiet=()
+  local quiet=() fresh=()
   [ -t 1 ] || quiet=(-- --quiet)
+  # After the folder was moved, all that it knows of its old place is wrong.
+  grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "build/$preset/CMakeCache.txt" || fresh=(--fresh)
+  # Where ccache can't write, as in a home that is read-only, it would refuse to compile.
+  local cache; cache=$(ccache --get-config cache_dir)/tmp
+  { mkdir -p "$cache" && [ -w "$cache" ]; } 2>/dev/null || export CCACHE_DIR=$PWD/build/ccache
+
   say "Building build/$preset"
-  quietly cmake --preset "$preset" || return
+  quietly cmake --preset "$preset" "${fresh[@]}" || return
   cmake --build --preset "$preset" ${1:+--target "$@"} "${quiet[@]}"
 }

@@ -136,5 +136,5 @@ Routine WaitForNextFrame() {
     co_await NextFrame();
 }
 Routine WaitUntil(std::function<bool()> condition) {
-    co_await Until(std::move(condition));
+    co_await Until(condition);
 }

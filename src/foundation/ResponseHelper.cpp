@@ -4,6 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "platform/logging/VorlaLoggingController.h"
 
@@ -25,16 +26,10 @@ T OrUnreadable(const std::optional<T>& read, const std::string& text) {
     throw std::invalid_argument("there is no conversion between these kinds of values");
 }
 
-std::string Trimmed(const std::string& text) {
-    const size_t first = text.find_first_not_of(" \t\r\n");
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
-}
-
 int32_t ToInt(const Value& value) {
     double number = 0;
     if (value.GetKind() == Kind::Text) {
-        const std::string text = Trimmed(*value.Text());
+        const std::string text(Trim(*value.Text()));
         const size_t digits = !text.empty() && (text[0] == '-' || text[0] == '+');
         const bool isNumber =
             text.size() > digits && std::all_of(text.begin() + static_cast<std::ptrdiff_t>(digits), text.end(),
@@ -61,7 +56,7 @@ float ToFloat(const Value& value) {
 
 bool ToBool(const Value& value) {
     if (const std::string* text = value.Text()) {
-        std::string word = Trimmed(*text);
+        std::string word(Trim(*text));
         std::ranges::transform(word, word.begin(), [](unsigned char c) { return std::tolower(c); });
         if (word != "true" && word != "false") throw FormatFailure("'" + *text + "' was not in a correct format");
         return word == "true";

@@ -20,7 +20,7 @@ const Object* FindServiceTemplate(const std::string& typeName);
 template <class T>
 class VorlaSingleton : public Component {
 public:
-    // None when it was destroyed, or was never there and may no longer be made.
+    // None when it was destroyed, or was never there and may no longer be made: not while the program ends.
     static T* Get();
     static bool Exists() { return State().instance.Get() != nullptr; }  // never makes one
     // Like Get, but also makes a new one after the old one's end.
@@ -70,7 +70,7 @@ T* VorlaSingleton<T>::Get() {
         Adopt(found);
         return found;
     }
-    if (!state.lazyCreate) return nullptr;
+    if (!state.lazyCreate || World::Current().IsEnding()) return nullptr;
     state.lazyCreate = false;  // before its hooks run: they may ask for it
 
     const std::string name = ComponentTypeOf<T>().name;

@@ -48,7 +48,7 @@ TEST(VorlaSingletonTest, IsMadeFromThePlatformsTemplateAndSurvivesTheScene) {
     ASSERT_TRUE(clerk);
     EXPECT_EQ(clerk->m_gifts, 3);
     EXPECT_EQ(clerk->GetObject().Name(), "GiftClerk");
-    world.LoadScene("next", false, [] {});
+    world.LoadScene("next", false, [] { return std::unique_ptr<Object>(&Object::CreateInTemplate("next", nullptr)); });
     world.Frame(0.02);
     EXPECT_EQ(GiftClerk::Get(), clerk);
 }

@@ -4,13 +4,12 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 #include <map>
-#include <sstream>
 
 #include "engine/animation/AnimationController.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/base/Json.h"
+#include "engine/base/Log.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Material.h"
 #include "engine/render/Model.h"
@@ -20,14 +19,9 @@
 #include "game/ghosts/ReplayDescription.h"
 #include "game/track/LevelChunk.h"
 #include "game/track/StageFile.h"
+#include "game/track/TrackRace.h"
 
 namespace {
-
-std::string ReadAll(const std::string& file) {
-    std::ostringstream text;
-    text << std::ifstream(file, std::ios::binary).rdbuf();
-    return text.str();
-}
 
 template <Resource T>
 void LoadEvery() {
@@ -45,13 +39,13 @@ TEST(Assets, EveryTemplateAndScene) {
     World world;
     for (const std::string& file : AllAssetFiles(".xml")) {
         if (file.find("/languages/") != file.npos) continue;  // texts; they have a test of their own
-        EXPECT_NO_THROW(ParseTemplate(ReadAll(file), file));
+        EXPECT_NO_THROW(ParseTemplate(ReadText(file), file));
     }
 }
 
 TEST(Assets, EveryRecord) {
     for (const std::string& file : AllAssetFiles(".json")) {
-        EXPECT_NO_THROW(ParseContentJson(ReadAll(file), file));
+        EXPECT_NO_THROW(ParseContentJson(ReadText(file), file));
     }
 }
 
@@ -63,20 +57,29 @@ TEST(Assets, EveryAnimation) { LoadEvery<AnimationController>(); }
 TEST(Assets, EveryPhysicsMaterial) { LoadEvery<PhysicsMaterial>(); }
 TEST(Assets, EveryGhost) { LoadEvery<ReplayDescription>(); }
 
-// A resource is found by its name alone, so a second file of that name would hide one of them.
 TEST(Assets, EveryStage) {
-    World world;
-    for (const std::string& file : AllAssetFiles(".json", "stages")) {
-        const Object* stage = FindStage(AssetName(file));
-        ASSERT_TRUE(stage) << file;
-        const Level& level = *stage->Find<Level>();
-        const bool isWhole = !stage->Find<LevelChunk>() && level.m_levelType == Level::LevelType::Standard;
-        if (isWhole) {
+    std::vector<std::string> wholeStages;
+    {
+        World world;
+        for (const std::string& file : AllAssetFiles(".json", "stages")) {
+            const Object* stage = FindStage(AssetName(file));
+            ASSERT_TRUE(stage) << file;
+            const Level& level = *stage->Find<Level>();
+            if (stage->Find<LevelChunk>() || level.m_levelType != Level::LevelType::Standard) continue;
             EXPECT_EQ(level.m_levelSections.back().m_type, LevelSection::LevelSectionType::FinishLine) << file;
+            wholeStages.push_back(file);
         }
+    }
+    // The track of a stage with an obstacle that has no template stays unbuilt, with a warning.
+    for (const std::string& file : wholeStages) {
+        const LogListener listener([&](const LogLine& line) {
+            if (line.text.find(" found with name ") != line.text.npos) ADD_FAILURE() << file << ": " << line.text;
+        });
+        TrackRace race(ReadText(file), "Micro");
     }
 }
 
+// A resource is found by its name alone, so a second file of that name would hide one of them.
 TEST(Assets, NamesAreUnique) {
     std::map<std::string, std::string> fileOf;
     for (const std::string& file : AllAssetFiles(".xml .json .glb .png .jpg .ogg .anim .material .shader .ghost")) {

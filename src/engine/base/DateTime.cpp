@@ -1,5 +1,6 @@
 #include "engine/base/DateTime.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "engine/base/Clock.h"
@@ -22,6 +23,9 @@ int64_t DaysBeforeYear(int year) {
     const int64_t past = year - 1;
     return past * 365 + past / 4 - past / 100 + past / 400;
 }
+
+// No zone's offset leads out of the calendar.
+int64_t Within(int64_t ticks) { return std::clamp<int64_t>(ticks, 0, k_endOfTime - 1); }
 
 }  // namespace
 
@@ -74,12 +78,12 @@ DateTime DateTime::ToUtc() const {
     // The offset belongs to the UTC time, which isn't known yet: the second guess is right but for the
     // hour that the end of summer time repeats.
     const DateTime guess{ticks - clock.ZoneOffset({ticks, Kind::Utc}).ticks, Kind::Utc};
-    return {ticks - clock.ZoneOffset(guess).ticks, Kind::Utc};
+    return {Within(ticks - clock.ZoneOffset(guess).ticks), Kind::Utc};
 }
 
 DateTime DateTime::ToLocal() const {
     if (kind == Kind::Local) return *this;
-    return {ticks + TheClock().ZoneOffset({ticks, Kind::Utc}).ticks, Kind::Local};
+    return {Within(ticks + TheClock().ZoneOffset({ticks, Kind::Utc}).ticks), Kind::Local};
 }
 
 int DateTime::DayOfWeek() const { return static_cast<int>((ticks / k_ticksPerDay + 1) % 7); }

@@ -3,15 +3,7 @@
 #include <cassert>
 #include <charconv>
 
-namespace {
-
-std::string_view Trim(std::string_view text) {
-    const auto first = text.find_first_not_of(" \t\n");
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t\n") - first + 1);
-}
-
-}  // namespace
+#include "engine/base/Text.h"
 
 EnumType::EnumType(std::string name, std::string_view members) : m_name(std::move(name)) {
     // An explicit value is a number, an earlier member, or two of them with << or | between.

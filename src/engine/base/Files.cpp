@@ -53,10 +53,11 @@ std::optional<std::string> ReadFile(const std::string& path) {
 }
 
 bool WriteFile(const std::string& path, std::string_view content, FileAccess access) {
-    std::error_code ignored;  // opening the file tells better what is wrong
-    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+    std::error_code noFolder, ignored;
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), noFolder);
     const std::string beside = path + ".new";
     int error = WriteAll(beside, content, access == FileAccess::OwnerOnly ? 0600 : 0644);
+    if (error == ENOENT && noFolder) error = noFolder.value();
     if (!error && std::rename(beside.c_str(), path.c_str()) != 0) error = errno;
     if (!error) return true;
     std::filesystem::remove(beside, ignored);

@@ -62,9 +62,10 @@ std::array<float, static_cast<size_t>(Vec::length())> Numbers(const Vec& v) {
     return numbers;
 }
 
-template <class Vec>
-Vec VectorOf(size_t found, const std::array<float, static_cast<size_t>(Vec::length())>& numbers) {
-    Need(numbers.size(), found);
+template <class Vec, class Source, class Read>
+Vec VectorOf(const Source& source, const Read& read) {
+    std::array<float, static_cast<size_t>(Vec::length())> numbers{};
+    Need(numbers.size(), read(source, numbers));
     Vec v;
     for (int i = 0; i < Vec::length(); ++i) v[i] = numbers[static_cast<size_t>(i)];
     return v;
@@ -148,30 +149,12 @@ Value TextForm<Vec2>::Read(const Vec2& v) { return ListOf(Numbers(v)); }
 Value TextForm<Vec3>::Read(const Vec3& v) { return ListOf(Numbers(v)); }
 Value TextForm<Vec4>::Read(const Vec4& v) { return ListOf(Numbers(v)); }
 
-Vec2 TextForm<Vec2>::Parse(std::string_view text) {
-    std::array<float, 2> numbers{};
-    return VectorOf<Vec2>(ParseNumbers(text, numbers), numbers);
-}
-Vec3 TextForm<Vec3>::Parse(std::string_view text) {
-    std::array<float, 3> numbers{};
-    return VectorOf<Vec3>(ParseNumbers(text, numbers), numbers);
-}
-Vec4 TextForm<Vec4>::Parse(std::string_view text) {
-    std::array<float, 4> numbers{};
-    return VectorOf<Vec4>(ParseNumbers(text, numbers), numbers);
-}
-Vec2 TextForm<Vec2>::Write(const Value& value) {
-    std::array<float, 2> numbers{};
-    return VectorOf<Vec2>(ReadNumbers(value, numbers), numbers);
-}
-Vec3 TextForm<Vec3>::Write(const Value& value) {
-    std::array<float, 3> numbers{};
-    return VectorOf<Vec3>(ReadNumbers(value, numbers), numbers);
-}
-Vec4 TextForm<Vec4>::Write(const Value& value) {
-    std::array<float, 4> numbers{};
-    return VectorOf<Vec4>(ReadNumbers(value, numbers), numbers);
-}
+Vec2 TextForm<Vec2>::Parse(std::string_view text) { return VectorOf<Vec2>(text, ParseNumbers); }
+Vec3 TextForm<Vec3>::Parse(std::string_view text) { return VectorOf<Vec3>(text, ParseNumbers); }
+Vec4 TextForm<Vec4>::Parse(std::string_view text) { return VectorOf<Vec4>(text, ParseNumbers); }
+Vec2 TextForm<Vec2>::Write(const Value& value) { return VectorOf<Vec2>(value, ReadNumbers); }
+Vec3 TextForm<Vec3>::Write(const Value& value) { return VectorOf<Vec3>(value, ReadNumbers); }
+Vec4 TextForm<Vec4>::Write(const Value& value) { return VectorOf<Vec4>(value, ReadNumbers); }
 
 std::string TextForm<Quat>::Format(const Quat& q) { return Join(Numbers(ToEuler(q))); }
 Quat TextForm<Quat>::Parse(std::string_view text) { return FromEuler(TextForm<Vec3>::Parse(text)); }

@@ -42,6 +42,12 @@ void AppendCharacter(std::string& text, char32_t c) {
     }
 }
 
+std::string_view Trim(std::string_view text) {
+    constexpr std::string_view k_blanks = " \t\n\v\f\r";
+    const size_t first = text.find_first_not_of(k_blanks);
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(k_blanks) - first + 1);
+}
+
 namespace {
 
 // The C library knows all of Unicode in this locale, which is always there on

@@ -10,6 +10,8 @@
 char32_t NextCharacter(std::string_view text, size_t& at);
 void AppendCharacter(std::string& text, char32_t character);
 
+std::string_view Trim(std::string_view text);  // without the blanks around it
+
 // Lengths that players and servers know count UTF-16 units, where an emoji is two.
 size_t Utf16Length(std::string_view text);
 // The beginning of a text, at most so long; a cut never falls inside a character.

@@ -5,18 +5,12 @@
 #include <cmath>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Text.h"
 #include "engine/base/Value.h"
 
 namespace {
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-bool IsBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-
-std::string_view Trim(std::string_view text) {
-    while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
-    while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
-    return text;
-}
 
 // A number as decimal digits: 0.DIGITS x 10^point. Rounding these instead of
 // the binary value gives what people expect: 2.675 becomes 2.68.

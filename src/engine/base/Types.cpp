@@ -4,6 +4,7 @@
 #include <cassert>
 #include <cmath>
 
+#include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 
 #define MADE_HERE(...) template const Type& TypeOf<__VA_ARGS__>();
@@ -49,12 +50,6 @@ void Within(const std::string& where, const F& work) {
 }
 
 std::string Index(size_t i) { return '[' + std::to_string(i) + ']'; }
-
-std::string_view Trim(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t\r\n");
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
-}
 
 // Texts and names may hold blanks, numbers may not.
 bool SplitsAtCommas(const Type& list) {
@@ -186,7 +181,8 @@ void WriteValue(const Type& type, void* at, const Value& value) {
             if (!value.IsNone()) WriteValue(type.element(), type.item(at, 0), value);
             return;
         case Type::Kind::Ref:
-            if (!type.point(at, value.AsObject<Tracked>())) Refuse("a reference to another class", value);
+            if (!value.IsNone() && value.GetKind() != Value::Kind::Object) Refuse("an object", value);
+            if (!type.point(at, value.AsObject<Tracked>())) throw TypeError("expected an object that fits a " + type.name);
             return;
         case Type::Kind::Record: {
             if (value.IsNone()) return;

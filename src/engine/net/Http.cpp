@@ -6,6 +6,7 @@
 #include <cctype>
 
 #include "engine/base/Guard.h"
+#include "engine/base/Text.h"
 #include "engine/scene/World.h"
 
 namespace {
@@ -71,12 +72,6 @@ const char* WordsOf(int status) {
 
 std::string StatusLine(int status) {
     return "HTTP/1.1 " + std::to_string(status) + " " + WordsOf(status);
-}
-
-std::string_view Trim(std::string_view text) {
-    while (!text.empty() && std::isspace(static_cast<unsigned char>(text.front()))) text.remove_prefix(1);
-    while (!text.empty() && std::isspace(static_cast<unsigned char>(text.back()))) text.remove_suffix(1);
-    return text;
 }
 
 }  // namespace

@@ -5,9 +5,19 @@
 #include <glm/gtc/matrix_transform.hpp>
 #include <glm/gtc/quaternion.hpp>
 
-#include "engine/base/Guard.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/World.h"
+#include "engine/scene/inside/Hook.h"
+
+namespace {
+
+// Below a mirrored object turns run the other way.
+Quat Mirror(const Quat& turn, Vec3 scale) {
+    return Quat(turn.w, scale.y * scale.z < 0 ? -turn.x : turn.x, scale.x * scale.z < 0 ? -turn.y : turn.y,
+                scale.x * scale.y < 0 ? -turn.z : turn.z);
+}
+
+}  // namespace
 
 Object& Object::Create(std::string name, const ObjectOptions& options) {
     auto* object = new Object(std::move(name));
@@ -20,6 +30,7 @@ Object& Object::Create(std::string name, const ObjectOptions& options) {
     if (options.isActive && (!options.parent || options.parent->m_isActiveInHierarchy)) {
         object->m_isActiveInHierarchy = true;
     }
+    if (options.parent && options.parent->IsGone()) Destroy(object);
     return *object;
 }
 
@@ -45,7 +56,7 @@ void Object::SetLayer(int layer) {
     if (m_layer == layer) return;
     m_layer = layer;
     for (Component* component : m_components) {
-        if (component->m_hasWoken) Guarded("OnLayerChanged", component, [&] { component->OnLayerChanged(); });
+        if (component->m_hasWoken) RunHook(*component, "OnLayerChanged", [&] { component->OnLayerChanged(); });
     }
 }
 
@@ -93,6 +104,8 @@ void Object::Detach() {
 void Object::SetParent(Object* parent, bool keepWorldPose) {
     assert(!parent || !parent->IsInTreeOf(*this));
     assert(!parent || parent->m_world == m_world);
+    if (IsGone()) return;
+    if (parent && parent->IsGone()) return Destroy(this);
     const Vec3 position = Position();
     const Quat rotation = Rotation();
     const Vec3 scale = Scale();
@@ -109,7 +122,7 @@ void Object::SetParent(Object* parent, bool keepWorldPose) {
         const Vec3 above = parent ? parent->Scale() : Vec3(1);
         m_scale = {above.x ? scale.x / above.x : scale.x, above.y ? scale.y / above.y : scale.y,
                    above.z ? scale.z / above.z : scale.z};
-        m_rotation = parent ? glm::inverse(parent->Rotation()) * rotation : rotation;
+        m_rotation = ToLocal(rotation);
         m_position = parent ? parent->PointToLocal(position) : position;
     }
     Moved();
@@ -129,7 +142,7 @@ void Object::ParentChanged() {
         return true;
     });
     for (const Ref<Component>& component : listeners) {
-        if (component) Guarded("OnParentChanged", component.Get(), [&] { component->OnParentChanged(); });
+        if (component) RunHook(*component, "OnParentChanged", [&] { component->OnParentChanged(); });
     }
 }
 
@@ -168,6 +181,7 @@ Component& Object::Add(const ComponentType& type, const std::function<void(Compo
     component->m_type = &type;
     component->m_isEnabled = isEnabled;
     m_components.push_back(component);
+    if (IsGone()) component->Forget();
     if (type.hasMoved) HearMoves();
     if (prepare) prepare(*component);
     if (m_world && m_isActiveInHierarchy) {
@@ -183,7 +197,7 @@ bool Object::Send(std::string_view method, const Value& argument) {
         const Method* found = component->m_type->record->FindMethod(method);
         if (!found || component->IsGone()) continue;
         hasOne = true;
-        Guarded(component->m_type->name + "." + found->name, component, [&] { found->call(component, argument); });
+        RunHook(*component, found->name, [&] { found->call(component, argument); });
     }
     return hasOne;
 }
@@ -221,13 +235,20 @@ void Object::SetLocalScale(Vec3 scale) {
 void Object::SetLocalAngles(Vec3 degrees) { SetLocalRotation(FromEuler(degrees)); }
 
 Vec3 Object::Position() const { return m_parent ? m_parent->PointToWorld(m_position) : m_position; }
-Quat Object::Rotation() const { return m_parent ? m_parent->Rotation() * m_rotation : m_rotation; }
+Quat Object::Rotation() const {
+    Quat rotation = m_rotation;
+    for (const Object* above = m_parent; above; above = above->m_parent) {
+        rotation = above->m_rotation * Mirror(rotation, above->m_scale);
+    }
+    return rotation;
+}
 Vec3 Object::Scale() const { return m_parent ? m_parent->Scale() * m_scale : m_scale; }
 
 void Object::SetPosition(Vec3 position) { SetLocalPosition(m_parent ? m_parent->PointToLocal(position) : position); }
-void Object::SetRotation(const Quat& rotation) {
-    SetLocalRotation(m_parent ? glm::inverse(m_parent->Rotation()) * rotation : rotation);
+Quat Object::ToLocal(const Quat& rotation) const {
+    return m_parent ? Mirror(glm::inverse(m_parent->Rotation()) * rotation, m_parent->Scale()) : rotation;
 }
+void Object::SetRotation(const Quat& rotation) { SetLocalRotation(ToLocal(rotation)); }
 void Object::SetAngles(Vec3 degrees) { SetRotation(FromEuler(degrees)); }
 void Object::SetPose(Vec3 position, const Quat& rotation) {
     m_position = m_parent ? m_parent->PointToLocal(position) : position;
@@ -247,7 +268,12 @@ const Mat4& Object::ToWorld() const {
     return m_toWorld;
 }
 Vec3 Object::PointToWorld(Vec3 point) const { return Vec3(ToWorld() * Vec4(point, 1)); }
-Vec3 Object::PointToLocal(Vec3 point) const { return Vec3(glm::inverse(ToWorld()) * Vec4(point, 1)); }
+Vec3 Object::PointToLocal(Vec3 point) const {
+    if (m_parent) point = m_parent->PointToLocal(point);
+    point = Rotate(glm::inverse(m_rotation), point - m_position);
+    for (int i = 0; i < 3; ++i) point[i] = m_scale[i] ? point[i] / m_scale[i] : 0;  // flat things have no depth
+    return point;
+}
 Vec3 Object::DirectionToLocal(Vec3 direction) const { return Rotate(glm::inverse(Rotation()), direction); }
 
 void Object::Moved() {
@@ -266,7 +292,7 @@ void Object::TellMoved() {
     for (size_t i = 0; i < m_components.size(); ++i) {
         Component* component = m_components[i];
         if (!component->m_type->hasMoved || !component->m_hasWoken || component->IsGone()) continue;
-        Guarded("OnMoved", component, [&] { component->OnMoved(); });
+        RunHook(*component, "OnMoved", [&] { component->OnMoved(); });
     }
     for (size_t i = 0; i < m_children.size(); ++i) {
         if (m_children[i]->m_hearsMoves) m_children[i]->TellMoved();
@@ -335,6 +361,7 @@ Object& Clone(const Object& source, const CloneOptions& options) {
     World& world = World::Current();
     assert(!options.parent || !options.parent->IsTemplate());
     Object* clone = Object::CopyTree(source, options.parent, &world);
+    if (options.parent && options.parent->IsGone()) Destroy(clone);
     if (!options.name.empty()) clone->m_name = options.name;
     if (options.position) clone->SetPose(*options.position, options.rotation);
     if (options.prepare) options.prepare(*clone);

@@ -142,7 +142,8 @@ private:
 
     explicit Object(std::string name) : m_name(std::move(name)) {}
     static Object* CopyTree(const Object& source, Object* parent, World* world);
-    void Moved();  // after every change of the local pose
+    Quat ToLocal(const Quat& rotation) const;  // from the world's to the parent's
+    void Moved();                              // after every change of the local pose
     void MarkMoved();
     void TellMoved();
     void Detach();  // out of its parent's children or the world's roots
@@ -174,7 +175,8 @@ Object& Clone(const Object& source, const CloneOptions& options = {});
 
 // Destroy: it reads as none at once and gets no further call, but OnDisable and
 // OnDestroy run at the end of the frame. DestroyNow runs them inside the call.
-// Both take null, and things already destroyed.
+// Both take null, and things already destroyed. What is put below a destroyed
+// object afterwards is destroyed too.
 void Destroy(Object* object);
 void Destroy(Component* component);
 void DestroyNow(Object* object);

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <sstream>
 
 #include "engine/base/ContentError.h"
@@ -105,16 +106,71 @@ std::string AssetName(std::string_view file) {
     return fs::path(file).stem().string();
 }
 
-void ResourceStore::StepBack() { setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), 10); }
+// --- The store
 
 ResourceStore::ResourceStore(World& world) {
-    world.OnPhase(Phase::Scenes, 0, [this] {
-        // What a load asks for in turn begins with this frame and arrives in the next.
+    world.OnPhase(Phase::Scenes, 0, [this, &world] {
         auto loading = std::move(m_loading);
-        m_loading.clear();
-        std::erase_if(loading, [](const std::function<bool()>& hasArrived) { return hasArrived(); });
+        m_loading.clear();  // takes what the arriving ask for
+        std::erase_if(loading, [&](const Loading& load) {
+            return load.askedIn < world.Time().frame && load.hasArrived();
+        });
         m_loading.insert(m_loading.begin(), loading.begin(), loading.end());
     });
+}
+
+std::shared_ptr<void> ResourceStore::Load(const Kind& kind, std::string_view name) {
+    const Key key(kind.type, name);
+    if (const auto found = m_loaded.find(key); found != m_loaded.end()) return found->second;
+    const std::string file = FindAssetFile(name, kind.extensions);
+    if (file.empty()) {
+        LogWarning("There is no " + std::string(kind.name) + " '" + key.second + "'");
+        return nullptr;
+    }
+    try {
+        return m_loaded[key] = kind.load(file);
+    } catch (const std::exception& error) {
+        LogError("'" + file + "' can't be loaded: " + error.what());
+        return nullptr;
+    }
+}
+
+void ResourceStore::LoadAsync(const Kind& kind, std::string_view name,
+                              std::function<void(std::shared_ptr<void>)> arrive) {
+    const int64_t now = World::Current().Time().frame;
+    const Key key(kind.type, name);
+    const std::string file = FindAssetFile(name, kind.extensions);
+    if (!kind.loadsOnWorker || m_loaded.contains(key) || file.empty()) {
+        m_loading.push_back({now, [this, kind, key, arrive] {
+                                 arrive(Load(kind, key.second));
+                                 return true;
+                             }});
+        return;
+    }
+    const bool stepsBack = m_priority == LoadingPriority::Normal;
+    auto decoding = std::make_shared<std::future<std::shared_ptr<void>>>(
+        std::async(std::launch::async, [load = kind.load, file, stepsBack] {
+            if (stepsBack) setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), 10);
+            return load(file);
+        }));
+    m_loading.push_back({now, [this, key, file, decoding, arrive] {
+                             if (decoding->wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+                             std::shared_ptr<void> asset;
+                             try {
+                                 asset = m_loaded.emplace(key, decoding->get()).first->second;
+                             } catch (const std::exception& error) {
+                                 LogError("'" + file + "' can't be loaded: " + error.what());
+                             }
+                             arrive(asset);
+                             return true;
+                         }});
+}
+
+std::string ResourceStore::NameOf(const void* asset) const {
+    for (const auto& [key, loaded] : m_loaded) {
+        if (loaded.get() == asset) return key.second;
+    }
+    return {};
 }
 
 void ResourceStore::UnloadUnused() {
@@ -122,5 +178,5 @@ void ResourceStore::UnloadUnused() {
 }
 
 void ResourceStore::EachLoaded(const Visit& visit) const {
-    for (const auto& [key, asset] : m_loaded) visit(key.type, key.name, asset);
+    for (const auto& [key, asset] : m_loaded) visit(key.first, key.second, asset);
 }

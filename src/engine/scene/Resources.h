@@ -1,11 +1,12 @@
 #pragma once
 
 #include <functional>
-#include <future>
 #include <map>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <typeindex>
+#include <utility>
 #include <vector>
 
 #include "engine/base/Log.h"
@@ -59,12 +60,16 @@ public:
 
     LoadingPriority m_priority = LoadingPriority::Normal;
 
-    template <Resource T>
-    std::shared_ptr<T> Load(std::string_view name);
-    template <Resource T>
-    std::shared_ptr<ResourceLoad<T>> LoadAsync(std::string_view name);
-    template <Resource T>
-    std::string NameOf(const T* asset) const;
+    // What ResourceKind says of a class.
+    struct Kind {
+        std::type_index type;
+        std::string_view name, extensions;
+        std::shared_ptr<void> (*load)(const std::string& file);
+        bool loadsOnWorker;
+    };
+    std::shared_ptr<void> Load(const Kind& kind, std::string_view name);
+    void LoadAsync(const Kind& kind, std::string_view name, std::function<void(std::shared_ptr<void> asset)> arrive);
+    std::string NameOf(const void* asset) const;
     void UnloadUnused();
 
     using Visit =
@@ -72,31 +77,41 @@ public:
     void EachLoaded(const Visit& visit) const;
 
 private:
-    struct Key {
-        std::type_index type;
-        std::string name;
-        auto operator<=>(const Key&) const = default;
+    using Key = std::pair<std::type_index, std::string>;
+    struct Loading {
+        int64_t askedIn;  // the frame
+        std::function<bool()> hasArrived;
     };
-    static void StepBack();  // makes the calling thread wait for others
-
     std::map<Key, std::shared_ptr<void>> m_loaded;
-    std::vector<std::function<bool()>> m_loading;  // true when it has arrived
+    std::vector<Loading> m_loading;
 };
 
 template <Resource T>
+ResourceStore::Kind KindOf() {
+    return {typeid(T), TypeName<T>(), ResourceKind<T>::k_extensions,
+            [](const std::string& file) -> std::shared_ptr<void> { return ResourceKind<T>::Load(file); },
+            requires { requires ResourceKind<T>::k_loadsOnWorker; }};
+}
+
+template <Resource T>
 std::shared_ptr<T> LoadResource(std::string_view name) {  // none, and a warning, when it can't be had
-    return World::Current().Service<ResourceStore>().Load<T>(name);
+    return std::static_pointer_cast<T>(World::Current().Service<ResourceStore>().Load(KindOf<T>(), name));
 }
 template <Resource T>
 std::shared_ptr<ResourceLoad<T>> LoadResourceAsync(std::string_view name) {
-    return World::Current().Service<ResourceStore>().LoadAsync<T>(name);
+    auto load = std::make_shared<ResourceLoad<T>>();
+    World::Current().Service<ResourceStore>().LoadAsync(KindOf<T>(), name, [load](std::shared_ptr<void> asset) {
+        load->asset = std::static_pointer_cast<T>(std::move(asset));
+        load->isDone = true;
+    });
+    return load;
 }
 
 // A field `std::shared_ptr<Texture>` is written in templates by the resource's name.
 template <Resource T>
 struct TextForm<std::shared_ptr<T>> {
     static std::string Format(const std::shared_ptr<T>& asset) {
-        return asset ? World::Current().Service<ResourceStore>().NameOf<T>(asset.get()) : std::string();
+        return asset ? World::Current().Service<ResourceStore>().NameOf(asset.get()) : std::string();
     }
     static std::shared_ptr<T> Parse(std::string_view name) {
         if (name.empty()) return nullptr;
@@ -105,65 +120,3 @@ struct TextForm<std::shared_ptr<T>> {
         return asset;
     }
 };
-
-// --- Bodies of the templates
-
-template <Resource T>
-std::shared_ptr<T> ResourceStore::Load(std::string_view name) {
-    const Key key{typeid(T), std::string(name)};
-    if (const auto found = m_loaded.find(key); found != m_loaded.end())
-        return std::static_pointer_cast<T>(found->second);
-    const std::string file = FindAssetFile(name, ResourceKind<T>::k_extensions);
-    if (file.empty()) {
-        LogWarning("There is no " + std::string(TypeName<T>()) + " '" + key.name + "'");
-        return nullptr;
-    }
-    try {
-        std::shared_ptr<T> asset = ResourceKind<T>::Load(file);
-        m_loaded[key] = asset;
-        return asset;
-    } catch (const std::exception& error) {
-        LogError("'" + file + "' can't be loaded: " + error.what());
-        return nullptr;
-    }
-}
-
-template <Resource T>
-std::shared_ptr<ResourceLoad<T>> ResourceStore::LoadAsync(std::string_view name) {
-    auto load = std::make_shared<ResourceLoad<T>>();
-    const Key key{typeid(T), std::string(name)};
-    if constexpr (requires { requires ResourceKind<T>::k_loadsOnWorker; }) {
-        const std::string file = FindAssetFile(name, ResourceKind<T>::k_extensions);
-        if (!m_loaded.contains(key) && !file.empty()) {
-            auto decoded = std::make_shared<std::future<std::shared_ptr<T>>>(
-                std::async(std::launch::async, [file, isHurried = m_priority == LoadingPriority::High] {
-                    if (!isHurried) StepBack();
-                    return ResourceKind<T>::Load(file);
-                }));
-            m_loading.push_back([this, key, load, file, decoded] {
-                if (decoded->wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
-                try {
-                    load->asset = decoded->get();
-                    m_loaded[key] = load->asset;
-                } catch (const std::exception& error) {
-                    LogError("'" + file + "' can't be loaded: " + error.what());
-                }
-                return load->isDone = true;
-            });
-            return load;
-        }
-    }
-    m_loading.push_back([this, key, load] {
-        load->asset = Load<T>(key.name);
-        return load->isDone = true;
-    });
-    return load;
-}
-
-template <Resource T>
-std::string ResourceStore::NameOf(const T* asset) const {
-    for (const auto& [key, loaded] : m_loaded) {
-        if (loaded.get() == asset) return key.name;
-    }
-    return {};
-}

@@ -29,8 +29,9 @@ struct RoutineWait {
 // Stopped early, the locals of the routine are destroyed, so they clean up.
 //
 // A trap: GCC 12 destroys twice what a lambda or a {…} record written inside a
-// co_await expression holds by value (a shared_ptr, a string). Capture locals by
-// reference, they live as long as the routine, or give the thing a name first.
+// co_await expression holds by value (a shared_ptr, a string), also within a
+// std::function. Capture locals by reference, they live as long as the routine,
+// or give the thing a name first.
 class Routine {
 public:
     struct promise_type {
@@ -113,9 +114,9 @@ struct WaitSeconds : RoutineWait {
     void Begin(const FrameTime& now) override;
     bool IsOver(const FrameTime& now) override;
 };
-struct WaitUntil : RoutineWait {
+struct WaitCondition : RoutineWait {
     std::function<bool()> condition;
-    explicit WaitUntil(std::function<bool()> isOver) : condition(std::move(isOver)) {}
+    explicit WaitCondition(std::function<bool()> isOver) : condition(std::move(isOver)) {}
     void Begin(const FrameTime&) override {}
     bool IsOver(const FrameTime&) override { return condition(); }
 };
@@ -127,8 +128,7 @@ inline auto RealSeconds(double seconds) { return WaitAwaiter<WaitSeconds>(WaitSe
 template <class F>
 auto Until(F&& condition) {  // looked at once a frame, first at once
     using Condition = std::remove_cvref_t<F>;
-    static_assert(std::is_lvalue_reference_v<F> || std::is_trivially_destructible_v<Condition> ||
-                      std::is_same_v<Condition, std::function<bool()>>,
+    static_assert(std::is_lvalue_reference_v<F> || std::is_trivially_destructible_v<Condition>,
                   "capture by reference here: see the trap at Routine");
-    return WaitAwaiter<WaitUntil>(WaitUntil(std::forward<F>(condition)));
+    return WaitAwaiter<WaitCondition>(WaitCondition(std::forward<F>(condition)));
 }

@@ -25,7 +25,8 @@ std::vector<std::string> Words(const std::string& text) {
 }
 
 bool HoldsReferences(const Type& type) {
-    return type.kind == Type::Kind::Ref || (type.kind == Type::Kind::List && type.element().kind == Type::Kind::Ref);
+    const bool isAround = type.kind == Type::Kind::List || type.kind == Type::Kind::Optional;
+    return type.kind == Type::Kind::Ref || (isAround && HoldsReferences(type.element()));
 }
 
 // The templates of one world, each made from its file when first asked for.
@@ -80,8 +81,7 @@ std::shared_ptr<World::SceneLoad> LoadSceneFile(std::string_view name, bool isAd
     return World::Current().LoadScene(std::string(name), isAdditive, [name = std::string(name)] {
         const std::string file = FindAssetFile("scenes/" + name, ".xml");
         if (file.empty()) throw std::runtime_error("there is no such scene");
-        const std::unique_ptr<Object> scene = ParseTemplate(ReadText(file), file);
-        for (const Object* root : scene->Children()) Clone(*root);
+        return ParseTemplate(ReadText(file), file);
     });
 }
 
@@ -89,6 +89,15 @@ void RegisterTag(std::string tag, TagBuilder build) { Tags()[std::move(tag)] = s
 
 void TemplateBuilder::Fail(const XmlElement& element, const std::string& message) const {
     throw ContentError(element.file.empty() ? m_file : element.file, element.line, message);
+}
+
+template <class F>
+void TemplateBuilder::Checked(const XmlElement& element, const std::string& what, const F& work) const {
+    try {
+        work();
+    } catch (const std::exception& error) {
+        Fail(element, what + ": " + error.what());
+    }
 }
 
 Object& TemplateBuilder::BuildRoot(const XmlElement& element) {
@@ -100,12 +109,10 @@ Object& TemplateBuilder::BuildRoot(const XmlElement& element) {
     for (const auto& [component, from] : m_components) {
         m_switchable = component->GetType().record;
         FillRecord(*m_switchable, component, *from);
-        CheckRequired(*component, *from);
-        try {
+        Checked(*from, from->name, [&] {
+            RefuseEmptyFields(*m_switchable, component);
             component->CheckFields();
-        } catch (const TypeError& error) {
-            Fail(*from, from->name + ": " + error.what());
-        }
+        });
     }
     for (size_t i = 0; i < m_later.size(); ++i) m_later[i](root);
     root.SetParent(nullptr, false);
@@ -122,7 +129,8 @@ Object& TemplateBuilder::Build(const XmlElement& element, Object* parent) {
     } else if (element.name == "use" && !element.Find("part")) {
         const std::string* source = element.Find("template");
         if (!source) Fail(element, "<use> needs a template");
-        const Object* used = FindTemplate(*source);
+        const Object* used = nullptr;
+        Checked(element, "template", [&] { used = FindTemplate(*source); });
         if (!used) Fail(element, "there is no template '" + *source + "'");
         object = &Object::CopyIntoTemplate(*used, parent);
     } else {
@@ -150,11 +158,7 @@ void TemplateBuilder::BuildInside(const XmlElement& element, Object& object) {
 bool TemplateBuilder::SetObjectAttribute(Object& object, const XmlElement& element, const std::string& name,
                                          const std::string& value) {
     const auto read = [&]<class T>(T fallback) {
-        try {
-            TypeOf<T>().parse(&fallback, value);
-        } catch (const TypeError& error) {
-            Fail(element, name + ": " + error.what());
-        }
+        Checked(element, name, [&] { TypeOf<T>().parse(&fallback, value); });
         return fallback;
     };
     if (name == "name") object.SetName(value);
@@ -195,28 +199,33 @@ Component& TemplateBuilder::BuildComponent(const XmlElement& element, Object& ob
 }
 
 void TemplateBuilder::FillRecord(const RecordType& record, void* at, const XmlElement& element) {
+    std::vector<const Field*> asAttributes;
     for (const auto& [attribute, value] : element.attributes) {
         const Field* field = record.FindField(attribute);
         if (!field && attribute == "enabled" && &record == m_switchable) continue;
         if (!field) Fail(element, element.name + " has no field '" + attribute + "'");
         SetField(*field, at, element, value);
+        asAttributes.push_back(field);
     }
     std::map<const Field*, size_t> counts;  // items seen of each list
     for (const XmlElement& child : element.children) {
         const Field* field = record.FindField(child.name);
         if (!field) Fail(child, element.name + " has no field '" + child.name + "'");
+        if (std::ranges::count(asAttributes, field)) Fail(child, element.name + " has '" + child.name + "' twice");
         const Type& type = field->type();
         void* value = field->In(at);
         const size_t index = counts[field]++;
         if (type.kind == Type::Kind::List) {
-            if (!m_isPointing) type.resize(value, index + 1);
+            if (!m_isPointing) Checked(child, child.name, [&] { type.resize(value, index + 1); });
             FillItem(type.element(), type.item(value, index), child);
         } else if (type.kind == Type::Kind::Map) {
             const std::string* key = child.Find("key");
             if (!key) Fail(child, "an entry of '" + child.name + "' needs a key");
             XmlElement entry = child;
             std::erase_if(entry.attributes, [](const auto& attribute) { return attribute.first == "key"; });
-            FillItem(type.element(), type.insert(value, *key), entry);
+            void* item = nullptr;
+            Checked(child, child.name, [&] { item = type.insert(value, *key); });
+            FillItem(type.element(), item, entry);
         } else {
             FillItem(type, value, child);
         }
@@ -231,27 +240,18 @@ void TemplateBuilder::FillItem(const Type& type, void* at, const XmlElement& ele
         return FillItem(type.element(), type.item(at, 0), element);
     }
     const std::string text = element.Get("value", element.text);
-    try {
-        if (HoldsReferences(type) == m_isPointing) SetText(type, at, text);
-    } catch (const std::exception& error) {
-        Fail(element, element.name + ": " + error.what());
-    }
+    if (HoldsReferences(type) == m_isPointing) Checked(element, element.name, [&] { SetText(type, at, text); });
 }
 
 void TemplateBuilder::SetField(const Field& field, void* record, const XmlElement& element, const std::string& text) {
     const Type& type = field.type();
     if (HoldsReferences(type) != m_isPointing) return;
-    try {
-        if (text.starts_with('@')) {  // the rest of this field stands in a data file
-            const std::string file = FindAssetFile("data/" + text.substr(1), ".json");
-            if (file.empty()) throw TypeError("there is no data file '" + text.substr(1) + "'");
-            ReadContentJson(type, field.In(record), ReadText(file), file);
-            return;
-        }
-        SetText(type, field.In(record), text);
-    } catch (const std::exception& error) {
-        Fail(element, element.name + "." + field.name + ": " + error.what());
-    }
+    Checked(element, element.name + "." + field.name, [&] {
+        if (!text.starts_with('@')) return SetText(type, field.In(record), text);
+        const std::string file = FindAssetFile("data/" + text.substr(1), ".json");
+        if (file.empty()) throw TypeError("there is no data file '" + text.substr(1) + "'");
+        ReadContentJson(type, field.In(record), ReadText(file), file);
+    });
 }
 
 void TemplateBuilder::SetText(const Type& type, void* at, const std::string& text) {
@@ -286,16 +286,4 @@ void TemplateBuilder::Point(const Type& type, void* at, const std::string& text)
         if (type.point(at, component)) return;
     }
     throw TypeError("'" + text + "' has nothing that fits a " + type.name);
-}
-
-void TemplateBuilder::CheckRequired(const Component& component, const XmlElement& element) const {
-    for (const Field& field : component.GetType().record->fields) {
-        if (!(field.flags & FieldMark::Required)) continue;
-        const Type& type = field.type();
-        const void* at = field.In(static_cast<const void*>(&component));
-        const bool isEmpty = type.kind == Type::Kind::Ref      ? type.target(at) == nullptr
-                             : type.kind == Type::Kind::Plain ? type.format(at).empty()
-                                                              : type.count && type.count(at) == 0;
-        if (isEmpty) Fail(element, element.name + " needs '" + field.name + "'");
-    }
 }

@@ -66,11 +66,13 @@ public:
     const std::string& File() const { return m_file; }
 
 private:
+    // Puts the element's place in front of whatever the work throws.
+    template <class F>
+    void Checked(const XmlElement& element, const std::string& what, const F& work) const;
     void SetField(const Field& field, void* record, const XmlElement& element, const std::string& text);
     void SetText(const Type& type, void* at, const std::string& text);
     void FillItem(const Type& type, void* at, const XmlElement& element);
     void Point(const Type& type, void* at, const std::string& text);
-    void CheckRequired(const Component& component, const XmlElement& element) const;
 
     std::string m_file;
     std::vector<std::pair<Component*, const XmlElement*>> m_components;

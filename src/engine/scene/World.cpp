@@ -3,27 +3,11 @@
 #include <algorithm>
 #include <cassert>
 
-#include "engine/base/Guard.h"
+#include "engine/scene/inside/Hook.h"
 
 namespace {
 
 World* g_current = nullptr;
-
-std::string Describe(const Component& component, const char* hook) {
-    return component.GetObject().Path() + "/" + component.GetType().name + "." + hook;
-}
-
-// Hooks of components that the call may destroy: memory stays until the frame's end.
-template <class F>
-void RunHook(Component& component, const char* name, const F& call) {
-    try {
-        call();
-    } catch (const std::exception& error) {
-        LogException(Describe(component, name), error, &component);
-    } catch (...) {
-        Log(LogKind::Exception, Describe(component, name) + ": something that is no exception was thrown", &component);
-    }
-}
 
 }  // namespace
 
@@ -34,9 +18,12 @@ World::World() {
 
 World::~World() {
     if (!m_hasQuit) Quit();
-    while (!m_roots.empty()) DestroyNow(m_roots.back());
+    m_isEnding = true;
+    do {
+        while (!m_roots.empty()) DestroyNow(m_roots.back());
+        FreeTheDead();
+    } while (!m_roots.empty());  // last hooks may make objects
     m_pendingScenes.clear();
-    FreeTheDead();
     m_routines.clear();
     while (!m_servicesInOrder.empty()) {
         const std::shared_ptr<void> last = std::move(m_servicesInOrder.back());
@@ -92,7 +79,7 @@ void World::RunSteps() {
     constexpr double k_rounding = 1e-9;
     while (static_cast<double>(m_steps + 1) * k_step <= m_gameClock + k_rounding) {
         ++m_steps;
-        m_time.game = static_cast<double>(m_steps) * k_step;
+        m_time.game = std::min(static_cast<double>(m_steps) * k_step, m_gameClock);
         m_time.delta = k_step;
         m_time.isInStep = true;
         RunStarts();
@@ -120,12 +107,10 @@ void World::CallbackList::Add(int order, Component& component) {
 }
 
 void World::CallbackList::Remove(int order, Component& component) {
-    if (std::erase_if(joining, [&](const Callback& entry) { return entry.component == &component; })) return;
     const Callback wanted{order, component.InstanceId(), nullptr};
-    // A component may have left and joined again, with its old entry still standing.
-    for (auto it = std::ranges::lower_bound(sorted, wanted, std::less<>()); it != sorted.end() && !(wanted < *it); ++it) {
-        it->component = nullptr;
-    }
+    const auto entry = std::ranges::lower_bound(sorted, wanted, std::less<>());
+    if (entry != sorted.end() && entry->component == &component) entry->component = nullptr;
+    else std::erase_if(joining, [&](const Callback& waiting) { return waiting.component == &component; });
 }
 
 void World::CallbackList::Settle() {
@@ -153,8 +138,8 @@ void World::RunStarts() {
         for (Component* component : batch) {
             if (component->IsGone() || !component->m_isRunning || component->m_hasStarted) continue;
             component->m_hasStarted = true;
+            JoinCallbacks(*component);  // before the hook, which may switch it off and on
             RunHook(*component, "OnStart", [&] { component->OnStart(); });
-            if (component->m_isRunning && !component->IsGone()) JoinCallbacks(*component);
         }
     }
 }
@@ -176,7 +161,7 @@ void World::LeaveCallbacks(Component& component) {
 // --- Becoming live, and not
 
 void World::Wake(Component& component) {
-    if (component.m_hasWoken) return;
+    if (component.m_hasWoken || m_isEnding) return;
     component.m_hasWoken = true;
     RunHook(component, "OnWake", [&] { component.OnWake(); });
 }
@@ -197,6 +182,7 @@ void World::Refresh(Component& component) {
 }
 
 void World::Activate(Object& root) {
+    if (root.IsGone()) return;  // by a hook of the same call
     std::vector<Component*> components;
     root.EachInTree(Inactive::Skip, [&](Object& object) {
         object.m_isActiveInHierarchy = true;
@@ -228,19 +214,25 @@ void World::Deactivate(Object& root) {
 
 // --- Destroying
 
+// Routines end last: their locals clean up, and may do anything to the rest.
 void World::Bury(Component& component) {
-    LeaveCallbacks(component);
-    StopRoutines([&](const RunningRoutine& running) { return running.owner == &component; });
     component.Forget();
+    LeaveCallbacks(component);
+    StopRoutines([](const RunningRoutine& running) { return running.owner->IsGone(); });
 }
 
 void World::Bury(Object& root) {
     root.Detach();
     root.EachInTree(Inactive::Include, [&](Object& object) {
-        for (Component* component : object.m_components) Bury(*component);
         object.Forget();
+        object.m_isActiveInHierarchy = false;  // nothing wakes here any more
+        for (Component* component : object.m_components) {
+            component->Forget();
+            LeaveCallbacks(*component);
+        }
         return true;
     });
+    StopRoutines([](const RunningRoutine& running) { return running.owner->IsGone(); });
 }
 
 void World::RunLastHooks(Component& component) {
@@ -254,7 +246,6 @@ void World::RunLastHooks(Component& component) {
 void World::RunLastHooks(Object& root) {
     std::vector<Component*> components;
     root.EachInTree(Inactive::Include, [&](Object& object) {
-        object.m_isActiveInHierarchy = false;
         components.insert(components.end(), object.m_components.begin(), object.m_components.end());
         return true;
     });
@@ -278,8 +269,8 @@ void Destroy(Object* object) {
 void Destroy(Component* component) {
     if (!component || component->IsGone()) return;
     World& world = component->GetWorld();
-    world.Bury(*component);
     std::erase(component->GetObject().m_components, component);
+    world.Bury(*component);
     world.m_dyingComponents.push_back(component);
 }
 
@@ -294,8 +285,8 @@ void DestroyNow(Object* object) {
 void DestroyNow(Component* component) {
     if (!component || component->IsGone()) return;
     World& world = component->GetWorld();
-    world.Bury(*component);
     std::erase(component->GetObject().m_components, component);
+    world.Bury(*component);
     world.RunLastHooks(*component);
     world.m_deadComponents.push_back(component);
 }
@@ -362,23 +353,26 @@ void World::StopRoutines(const std::function<bool(const RunningRoutine&)>& isMea
 
 // --- Scenes
 
-std::shared_ptr<World::SceneLoad> World::LoadScene(std::string name, bool isAdditive, std::function<void()> build) {
+std::shared_ptr<World::SceneLoad> World::LoadScene(std::string name, bool isAdditive, SceneReader read) {
     auto load = std::make_shared<SceneLoad>();
-    m_pendingScenes.push_back({std::move(name), isAdditive, std::move(build), load});
+    m_pendingScenes.push_back({std::move(name), isAdditive, std::move(read), load, m_time.frame});
     return load;
 }
 
 void World::SwapScenes() {
-    const auto pending = std::move(m_pendingScenes);
-    m_pendingScenes.clear();
-    for (const PendingScene& scene : pending) {
-        if (!scene.isAdditive) {
-            for (Object* root : std::vector<Object*>(m_roots)) {
-                if (!root->IsGone() && !root->m_isKept) DestroyNow(root);
+    while (!m_pendingScenes.empty() && m_pendingScenes.front().askedIn < m_time.frame) {
+        const PendingScene scene = std::move(m_pendingScenes.front());
+        m_pendingScenes.erase(m_pendingScenes.begin());
+        Guarded("scene '" + scene.name + "'", nullptr, [&] {
+            const std::unique_ptr<Object> objects = scene.read();
+            if (!scene.isAdditive) {
+                for (Object* root : std::vector<Object*>(m_roots)) {
+                    if (!root->IsGone() && !root->m_isKept) DestroyNow(root);
+                }
+                m_sceneName = scene.name;
             }
-            m_sceneName = scene.name;
-        }
-        Guarded("scene '" + scene.name + "'", nullptr, scene.build);
+            for (const Object* object : objects->Children()) Clone(*object);
+        });
         scene.load->isDone = true;
     }
 }

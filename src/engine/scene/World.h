@@ -49,6 +49,7 @@ public:
 
     static World& Current();
     static bool Exists();
+    bool IsEnding() const { return m_isEnding; }  // the last hooks run, and nothing new wakes
 
     // --- Time
     static constexpr double k_step = 0.02;  // s of a physics step; forces and ghosts depend on it
@@ -90,12 +91,14 @@ public:
     void Send(std::string_view method, const Value& argument = {});  // to every active object
 
     // --- Scenes
-    // Asked for now, there in a later frame. A replacing scene first ends every
-    // object that isn't kept; an additive one joins them. `build` makes its objects.
+    // Asked for now, there in a later frame. `read` gives a template whose children are the
+    // scene's objects; when it throws, all stays as it is. A replacing scene first ends every
+    // object that isn't kept; an additive one joins them.
     struct SceneLoad {
         bool isDone = false;
     };
-    std::shared_ptr<SceneLoad> LoadScene(std::string name, bool isAdditive, std::function<void()> build);
+    using SceneReader = std::function<std::unique_ptr<Object>()>;
+    std::shared_ptr<SceneLoad> LoadScene(std::string name, bool isAdditive, SceneReader read);
     const std::string& SceneName() const { return m_sceneName; }  // of the last replacing load
     void KeepAcrossScenes(Object& topLevel);
 
@@ -163,15 +166,16 @@ private:
     double m_gameClock = 0;
     int64_t m_steps = 0;
     int m_frameRate = 0;
-    bool m_isPaused = false, m_isQuitAsked = false, m_hasQuit = false;
+    bool m_isPaused = false, m_isQuitAsked = false, m_hasQuit = false, m_isEnding = false;
 
     std::vector<Object*> m_roots;  // owned
     std::string m_sceneName;
     struct PendingScene {
         std::string name;
         bool isAdditive = false;
-        std::function<void()> build;
+        SceneReader read;
         std::shared_ptr<SceneLoad> load;
+        int64_t askedIn;  // the frame
     };
     std::vector<PendingScene> m_pendingScenes;
 

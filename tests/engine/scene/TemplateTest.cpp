@@ -87,7 +87,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Refusal{"BrokenSwitch", "<object>\n<Wheel enabled=\"of\"/></object>", "Truck.xml:2: Wheel.enabled: expected true or false"},
                     Refusal{"MissingReference", "<object><Rig body=\"#Shell\"/></object>", "Truck.xml:1: Rig.m_body: there is no object '#Shell'"},
                     Refusal{"WrongReference", "<object name=\"a\"><Rig body=\"#a\"><axles left=\"#a\"/></Rig></object>", "has nothing that fits"},
-                    Refusal{"EmptyRequiredField", "<object><Rig/></object>", "Truck.xml:1: Rig needs 'm_body'"},
+                    Refusal{"EmptyRequiredField", "<object><Rig/></object>", "Truck.xml:1: Rig: m_body: must not be empty"},
+                    Refusal{"ListWrittenTwice", "<object name=\"a\"><Rig body=\"#a\" parts=\"#a\">\n<parts value=\"#a\"/></Rig></object>", "Truck.xml:2: Rig has 'parts' twice"},
                     Refusal{"UnknownLayer", "<object layer=\"Moon\"/>", "there is no layer 'Moon'"},
                     Refusal{"BrokenXml", "<object>\n<a></object>", "Truck.xml:2"}),
     [](const auto& row) { return std::string(row.param.name); });

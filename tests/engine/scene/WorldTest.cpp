@@ -93,6 +93,22 @@ TEST_F(SceneTest, AClonePointsToItsOwnParts) {
     delete &tree;
 }
 
+TEST_F(SceneTest, WorldPosesHoldBelowMirroredAndFlatParents) {
+    for (const Vec3 scale : {Vec3(1), Vec3(-1, 1, 1), Vec3(1, -1, 1), Vec3(-1, 1, -1), Vec3(1, 1, 0)}) {
+        SCOPED_TRACE(TextForm<Vec3>::Format(scale));
+        Object& parent = Object::Create("parent");
+        parent.SetPose({1, 2, 0}, FromEuler({0, 0, 30}));
+        parent.SetLocalScale(scale);
+        Object& child = Object::Create("child", {&parent});
+        child.SetPose({3, 4, 0}, FromEuler({0, 0, 80}));
+        EXPECT_NEAR(child.Position().x, 3, 1e-5);
+        EXPECT_NEAR(child.Position().y, 4, 1e-5);
+        EXPECT_NEAR(child.Angles().z, 80, 1e-3);
+        const Vec3 shown = child.PointToWorld({1, 0, 0}) - child.Position();
+        EXPECT_NEAR(shown.y, child.Right().y * child.Scale().x, 1e-5);
+    }
+}
+
 TEST_F(SceneTest, TimeScaleZeroStopsStepsAndGameTimeButNoFrame) {
     Make("a");
     m_world.Frame(0.02);
@@ -157,17 +173,35 @@ TEST_F(SceneTest, ARoutineEndsWithItsObject) {
     EXPECT_THAT(Story(), testing::Not(testing::Contains("end")));
 }
 
+std::unique_ptr<Object> SceneWith(const std::string& name) {
+    std::unique_ptr<Object> scene(&Object::CreateInTemplate("", nullptr));
+    Object::CreateInTemplate(name, scene.get());
+    return scene;
+}
+
 TEST_F(SceneTest, ASceneArrivesInALaterFrameAndEndsWhatIsNotKept) {
     const Ref<Teller> old = &Make("old");
     const Ref<Teller> kept = &Make("kept");
     m_world.KeepAcrossScenes(kept->GetObject());
-    const auto load = m_world.LoadScene("next", false, [] { Make("new"); });
+    const auto load = m_world.LoadScene("next", false, [] { return SceneWith("new"); });
     EXPECT_TRUE(old);
     m_world.Frame(0);
     EXPECT_TRUE(load->isDone);
     EXPECT_FALSE(old);
     EXPECT_TRUE(kept);
     EXPECT_TRUE(m_world.FindObject("new"));
+}
+
+TEST_F(SceneTest, ABrokenSceneLeavesTheOldOneStanding) {
+    SetLogConsole(false);
+    const Ref<Teller> old = &Make("old");
+    const auto load = m_world.LoadScene("broken", false, []() -> std::unique_ptr<Object> {
+        throw std::runtime_error("it is broken");
+    });
+    m_world.Frame(0);
+    EXPECT_TRUE(load->isDone);
+    EXPECT_TRUE(old);
+    SetLogConsole(true);
 }
 
 }  // namespace

@@ -68,7 +68,7 @@ TEST_F(ScreenFile, RefusesWhatIsUnknownOrMissingWithFileAndLine) {
         const char *inside, *message;
     };
     for (const Case& c :
-         {Case{"<image/>", "test.xml:1: FileTestScreen needs 'm_title'"},
+         {Case{"<image/>", "test.xml:1: FileTestScreen: m_title: must not be empty"},
           Case{"<text id='title' colour='red'/>", "test.xml:2: <text> has no 'colour'"},
           Case{"<text id='title'/>\n<button call='OnTabSelect(1)'/>",
                "test.xml:3: there is no method 'OnTabSelect(1)'"},
