@@ -2,6 +2,7 @@
 
 #include "RaceView.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Material.h"
 #include "engine/render/Window.h"
 #include "engine/scene/Layers.h"
 #include "game/presentation/GameCamera.h"
@@ -15,8 +16,8 @@ namespace {
 
 class PictureTest : public testing::Test {
 protected:
-    PictureTest() { Window::OpenOffscreen(1280, 720); }
-    ~PictureTest() override { Window::Close(); }
+    static void SetUpTestSuite() { Window::OpenOffscreen(1280, 720); }
+    static void TearDownTestSuite() { Window::Close(); }
 
     // Mean brightness, 0 to 255, around a point of the world.
     static float Brightness(RaceView& race, Vec3 at, const std::string& name) {
@@ -51,6 +52,27 @@ TEST_F(PictureTest, TheGroundUnderTheTruckIsDarkerThanBesideIt) {
     shadow->SetEnabled(false);
     race.Drive(0.02);
     EXPECT_GT(Brightness(race, {x, 0, -3.6f}, "NoShadow"), 0.95f * beside);
+}
+
+TEST_F(PictureTest, WaterMirrorsTheTruckAboveIt) {
+    const int usual = Gfx::QualityLevel();
+    Gfx::SetQualityLevel(2);  // weak devices do without
+    RaceView race(R"({ "sections": [ { "surfaceType": "Sand", "hill": [[0,0,0], [20,0,0]] },
+        { "surfaceType": "Sand", "waterPool": true, "waterPoolHeight": -0.4, "hill": [[0,0,0], [6,-2], [40,-2], [60,0,0]] },
+        { "type": "FinishLine" } ] })", {45, 1});
+    race.m_gas = false;
+    race.Drive(0.1);
+    // Seen so flat, only the far wheels show themselves before the water ends.
+    const Vec3 wheel = race.Truck().m_axles[1].m_wheelColliderLeft->Position();
+    const Vec3 mirrored(wheel.x, 2 * -0.4f - wheel.y + 0.3f, wheel.z);
+    const float with = Brightness(race, mirrored, "Mirror");
+    auto* mirror = race.GetWorld().Find<RealtimeReflection>();
+    ASSERT_TRUE(mirror);
+    mirror->SetEnabled(false);
+    Globals::Set("_RealtimeReflectionTex", std::shared_ptr<Texture>());
+    race.Drive(0.02);
+    EXPECT_LT(with, 0.9f * Brightness(race, mirrored, "NoMirror"));
+    Gfx::SetQualityLevel(usual);
 }
 
 // --- Maths of mirrors and lenses
