@@ -317,6 +317,7 @@ add("swell",  # these come and go with a jump or a stunt
     CrowdCheering=lambda: mix(scatter(4, 110, lambda: shout(between(170, 520), between(.4, .9))), (scatter(4, 260, lambda: burst(900, 3500, .03)), 0, 2),
                               (whistle((0, 1500), (.2, 2300), (.45, 1700)), 1.2, -14), seconds=4))
 add("medium",
+    SpringMine=lambda: mix(row(.16, [strike("box", 1050, .06, .5) for _ in range(3)]), (thud(110, .2), .5), (spring("G3", .7, .5), .5, 2)),  # it waits half a second
     SeeSawStop=lambda: mix(thud(100, .22), plank(), (plank(), .07, -5)),
     PulleyStop=lambda: mix(strike("bar", 290, .4, .7), thud(120, .15)),
     BoulderGround=lambda: mix(thud(70, .4), (scatter(.4, 25, lambda: burst(500, 4000, .03), times=early), 0, -5)),
