@@ -205,6 +205,8 @@ add("medium",
     Booster=lambda: mix(whoosh((0, 300), (.25, 1700), (.8, 4500), octaves=.9), (follow(noise(.6, 60, 9000, -4), sweep((0, 900), (.6, 250)), 1.3) * fall(.6, .7), 0, -4), (thud(90, .25), 0, -6)),
     LandContainer=lambda: mix(thud(75, .4), (strike("tin", 118, 1.1, .85), 0, 2), (scatter(.4, 7, lambda: strike("tin", between(300, 600), .2)), .08, -12)))
 takes("medium", "CrateDestruction", 4, lambda: mix(burst(300, 6000, .1), (thud(140, .15), 0, -3), (scatter(.4, 14, plank, times=early), 0, 2)))
+takes("medium", "CarCrunch", 3, lambda: mix(strike("tin", vary(150, 260), .3, .85), (thud(vary(95, 130), .2), 0, -1), (scatter(.22, 12, lambda: strike("tin", between(350, 1100), .1), times=early), .01, -2),
+                                             (burst(900, 7000, .1), 0, -6), (scatter(.3, 6, lambda: strike("bar", between(2600, 5200), .15), times=early), .05, -14)))  # sheet metal, then glass
 takes("small", "PalletCollision", 4, lambda: mix(plank(), (plank(), between(.03, .09), -4), (thud(150, .1), 0, -6)))
 takes("small", "BodyCollision", 3, lambda: mix(thud(between(140, 190), .14), (squeak(between(420, 560), between(700, 850), .13), .03, -9)))
 
@@ -305,14 +307,14 @@ add("big", HtwAbandon=lambda: mix((whistle((0, "C5"), (.72, "C6"), (.78, "C6")),
 # ---- Obstacles and the crowd
 
 add("surface",
-    BridgeCrumble=lambda: mix(scatter(3, 60, plank), (noise(3, 100, 900) * flutter(3), 0, -16), seconds=3),
-    RopeBridge=lambda: mix(scatter(3, 16, plank), *((creak(note, .45, 38), at, -8) for note, at in ((210, .2), (260, 1.1), (190, 1.9), (240, 2.6))), seconds=3),
     BoulderRoll=lambda: mix(noise(3, 60, 500, -4) * flutter(3, 7) ** 1.6, scatter(3, 70, lambda: thud(between(110, 240), .08)),
                             (scatter(3, 200, lambda: burst(700, 4000, .015)), 0, -10), seconds=3),
     Pulley=lambda: mix(row(1 / 8, [strike("bar", note, .06) for note in (700, 640) * 12]),
                        (tone(whole(drift(3, 330, 380, 2)), (1, .7, .6, .4, .3, .2)) * flutter(3, 8), 0, -16), seconds=3),
     SeeSawSmash=lambda: mix(row(1, [creak(note, .75) for note in (150, 130, 170)]), (scatter(3, 9, plank), 0, -6), seconds=3))
-add("swell",  # these come and go with a jump or a stunt
+add("swell",  # these come and go with a bridge, a jump or a stunt
+    BridgeCrumble=lambda: mix(scatter(3, 60, plank), (noise(3, 100, 900) * flutter(3), 0, -16), seconds=3),
+    RopeBridge=lambda: mix(scatter(3, 40, plank), *((creak(note, .45, 38), at, -8) for note, at in ((210, .2), (260, 1.1), (190, 1.9), (240, 2.6))), seconds=3),
     BigAir=lambda: follow(noise(4, 100, 12000), drift(4, 500, 1500, .8), .5) * flutter(4, 3),
     CrowdCheering=lambda: mix(scatter(4, 110, lambda: shout(between(170, 520), between(.4, .9))), (scatter(4, 260, lambda: burst(900, 3500, .03)), 0, 2),
                               (whistle((0, 1500), (.2, 2300), (.45, 1700)), 1.2, -14), seconds=4))
