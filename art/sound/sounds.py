@@ -9,7 +9,7 @@ import sys
 from kit import *
 
 # Loudness in LUFS, and whether it is that of the whole (loops) or of the loudest 0.4 s (one-shots).
-GROUPS = dict(engine=(-20, True), surface=(-26, True), swell=(-21, True), place=(-33, True), ui=(-23, False), small=(-23, False), medium=(-19, False),
+GROUPS = dict(engine=(-20, True), surface=(-26, True), breath=(-30, True), swell=(-21, True), place=(-33, True), ui=(-23, False), small=(-23, False), medium=(-19, False),
               big=(-15, False), coin=(-20, False), reward=(-18, False), fanfare=(-16, False), music=(-21, True), background=(-27, True))
 SOUNDS = {}  # name: (group, recipe)
 
@@ -147,10 +147,11 @@ def tyres():
     return (tone(whole(squeal), (1, .5, .35, .2, .1)) + .5 * tone(whole(squeal * 1.25), (1, .3, .2))) * flutter(3, 9) + .5 * noise(3, 600, 6000)
 
 
+add("breath",
+    # No tone of its own, so that it cannot beat with the bands; it fills the dips where two of them meet.
+    EngineAir=lambda: follow(noise(3, 200, 12000), drift(3, 700, 1100, 3), .9) * flutter(3, 30) + .3 * noise(3, 300, 3000))
 add("surface",
     Idle=lambda: engine(30, 4, throat(.8), balance=.45, rough=.12),
-    # No tone of its own, so that it cannot beat with the bands; it fills the dips where two of them meet.
-    EngineAir=lambda: follow(noise(3, 200, 12000), drift(3, 700, 1100, 3), .9) * flutter(3, 30) + .3 * noise(3, 300, 3000),
     WaterEngine=lambda: mix(scatter(3, 260, lambda: bubble(between(250, 1100)), 9), (keep(engine(42, 3, throat(1)), 60, 500), 0, -14), seconds=3),
     Gravel=lambda: mix(scatter(3, 1300, lambda: burst(between(500, 1800), 6500, between(.006, .03)), 18), (noise(3, 120, 900) * flutter(3), 0, -22), seconds=3),
     TyreSkid=tyres,
