@@ -98,7 +98,8 @@ namespace {
 constexpr float k_rim = 5;  // canvas units, white, all round
 constexpr float k_smallestText = 22, k_largestText = 54;
 constexpr float k_wordBelowIcon = 24;
-constexpr float k_outline = 0.05f;  // of the letters' size: the thinnest there is
+constexpr float k_iconSize = 1.35f;  // of the letters' size, beside them
+constexpr float k_outline = 0.05f;   // of the letters' size: the thinnest there is
 
 void PutText(UIText& text, float size, Vec2 middle, float width, bool isOutlined) {
     text.SetWrap(TextWrap::Overflow);
@@ -157,24 +158,28 @@ void UIKey::Arrange() {
     if (hasIcon && hasLabel && face.y > face.x * 0.72f) {
         const float wide = face.y * 0.56f;
         putIcon(wide, centre + Vec2(0, face.y * 0.42f - wide / 2));
-        PutText(*m_label, std::min(k_wordBelowIcon, face.x / std::max(labelWidth, 0.01f)),
+        PutText(*m_label, std::min(k_wordBelowIcon, (face.x - 8) / std::max(labelWidth, 0.01f)),
                 centre - Vec2(0, face.y * 0.4f - k_wordBelowIcon * 0.35f), face.x, false);
         return;
     }
     const bool isOutlined = m_isOutlined && face.y > 48;
-    float letters = std::min(k_largestText, face.y * 0.54f), room = 0;
-    for (;; letters -= 1) {
-        room = (verbWidth + labelWidth + (hasVerb && (hasIcon || hasLabel) ? 0.5f : 0.0f)) * letters;
-        if (hasIcon) room += letters * 1.35f + (hasLabel ? 8 : 0);
-        if (room <= face.x - 34 || letters <= k_smallestText) break;
-    }
-    float left = centre.x - room / 2;
+    // Everything grows with the letters but the gap behind the icon.
+    const float gap = hasIcon && hasLabel ? 8 : 0;
+    const float widthForSizeOne =
+        verbWidth + labelWidth + (hasVerb && (hasIcon || hasLabel) ? 0.5f : 0) + (hasIcon ? k_iconSize : 0);
+    const auto fitting = [&](float margin) {
+        return std::max(1.0f, std::floor((face.x - 2 * margin - gap) / widthForSizeOne));
+    };
+    // What is too long comes nearer to the rim before it gets smaller than one likes to read.
+    const float letters =
+        std::min({k_largestText, face.y * 0.54f, std::max(fitting(17), std::min(k_smallestText, fitting(6)))});
+    float left = centre.x - (widthForSizeOne * letters + gap) / 2;
     if (hasVerb) {
         PutText(*m_verb, letters, {left + verbWidth * letters / 2, centre.y}, verbWidth * letters, isOutlined);
         left += (verbWidth + 0.5f) * letters;
     }
     if (hasIcon) {
-        const float wide = letters * 1.35f;
+        const float wide = letters * k_iconSize;
         putIcon(wide, {left + wide / 2, centre.y});
         left += wide + 8;
     }
