@@ -9,12 +9,13 @@ out vec4 oColour;
 void main() { oColour = texture(_MainTex, vUv) * vPaint; }
 
 --- pass 1 ColourWrite=Off
-// The shape of a mask.
+// The shape of a mask. Where a pixel has several samples, alpha says how many of them it covers.
 uniform sampler2D _MainTex;
+uniform float _LeastCover;
 in vec4 vPaint;
 in vec2 vUv;
 out vec4 oColour;
 void main() {
-    if (texture(_MainTex, vUv).a * vPaint.a < 0.5) discard;
-    oColour = vec4(1.0);
+    oColour = vec4(texture(_MainTex, vUv).a * vPaint.a);
+    if (oColour.a < _LeastCover) discard;
 }

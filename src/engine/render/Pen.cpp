@@ -49,7 +49,7 @@ void Pen::SetView(const std::optional<Mat4>& toClip) {
 }
 
 void Pen::Flush() {
-    static const Name k_view("_FlatView");
+    static const Name k_view("_FlatView"), k_leastCover("_LeastCover");
     static const std::shared_ptr<Shader> flat = Shader::Find("Hidden/Flat"), drawn = Shader::Find("Hidden/FlatTarget");
     if (!m_commands.empty() && flat) {
         const float width = static_cast<float>(Gfx::ScreenWidth()), height = static_cast<float>(Gfx::ScreenHeight());
@@ -59,6 +59,7 @@ void Pen::Flush() {
         pixels[2][2] = 0;
         pixels[3] = Vec4(-1, -1, 0, 1);
 
+        Globals::Set(k_leastCover, Gfx::Samples() > 1 ? 0.1f : 0.5f);
         Device::SetFlat(m_vertices, m_indices);
         for (const Command& command : m_commands) {
             const bool isMask = command.use != Use::Draw;

@@ -39,9 +39,8 @@ public:
     void Quad(Vec2 min, Vec2 max, Colour32 colour = {}, const PenStyle& style = {}, Vec2 uvMin = {0, 0},
               Vec2 uvMax = {1, 1});
 
-    // A mask is a shape: opening it raises the mask depth where it covers (texture alpha
-    // above one half), from `style.maskDepth` to one more; close it with the same shape and
-    // the raised depth in the style.
+    // A mask is a shape: opening it raises the mask depth where its texture covers, from
+    // `style.maskDepth` to one more; close it with the same shape and the raised depth in the style.
     void OpenMask(std::span<const PenVertex> vertices, std::span<const uint16_t> indices, const PenStyle& style);
     void CloseMask(std::span<const PenVertex> vertices, std::span<const uint16_t> indices, const PenStyle& style);
 

@@ -669,6 +669,7 @@ void Device::SetScissor(const PixelRect* rect) {
 
 void Device::SetStencil(Stencil use, int depth) {
     Enable(GL_STENCIL_TEST, use != Stencil::Off);
+    Enable(GL_SAMPLE_ALPHA_TO_COVERAGE, use == Stencil::Raise || use == Stencil::Lower);  // masks with smooth edges
     if (use == Stencil::Off) return;
     glStencilFunc(GL_EQUAL, depth, 0xff);
     glStencilOp(GL_KEEP, GL_KEEP, use == Stencil::Raise ? GL_INCR : use == Stencil::Lower ? GL_DECR : GL_KEEP);
