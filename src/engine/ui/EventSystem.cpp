@@ -176,8 +176,7 @@ void EventSystem::ProcessTouches(Input& input) {
         else
             Drag(pointer);
         if (touch.phase != TouchPhase::Ended && touch.phase != TouchPhase::Canceled) continue;
-        if (touch.phase == TouchPhase::Canceled) pointer.canClick = false;
-        Release(pointer);
+        Release(pointer, touch.phase == TouchPhase::Canceled);
         Hover(pointer, nullptr);
         m_pointers.erase(touch.id);
     }
@@ -229,7 +228,6 @@ void EventSystem::Press(PointerEvent& pointer) {
     pointer.pressPosition = pointer.position;
     pointer.pressHit = pointer.hit;
     pointer.isDragging = false;
-    pointer.canClick = true;
     pointer.delta = Vec2(0);
     m_isLedByKeys = false;
 
@@ -252,16 +250,16 @@ void EventSystem::Drag(PointerEvent& pointer) {
         if (pointer.pressed != pointer.dragged) {
             if (pointer.pressed) Send(*pointer.pressed, &PointerUpHandler::OnPointerUp, pointer);
             pointer.pressed = nullptr;
-            pointer.canClick = false;
         }
     }
     if (pointer.dragged) Send(*pointer.dragged, &DragHandler::OnDrag, pointer);
 }
 
-void EventSystem::Release(PointerEvent& pointer) {
+// Cancelled, what was pressed and dragged is let go, but neither clicked nor dropped.
+void EventSystem::Release(PointerEvent& pointer, bool isCancelled) {
     if (pointer.pressed) Send(*pointer.pressed, &PointerUpHandler::OnPointerUp, pointer);
-    Object* under = pointer.hit.object.Get();
-    if (pointer.pressed && pointer.canClick && FindHandler<PointerClickHandler>(under) == pointer.pressed.Get()) {
+    Object* under = isCancelled ? nullptr : pointer.hit.object.Get();
+    if (pointer.pressed && FindHandler<PointerClickHandler>(under) == pointer.pressed.Get()) {
         Send(*pointer.pressed, &PointerClickHandler::OnPointerClick, pointer);
     } else if (pointer.dragged && pointer.isDragging) {
         SendUp(under, &DropHandler::OnDrop, pointer);
@@ -270,7 +268,6 @@ void EventSystem::Release(PointerEvent& pointer) {
     pointer.pressed = nullptr;
     pointer.dragged = nullptr;
     pointer.isDragging = false;
-    pointer.canClick = false;
 }
 
 void EventSystem::ProcessKeys(Input& input) {
@@ -313,8 +310,7 @@ void EventSystem::OnEnable() {
 void EventSystem::OnDisable() {
     std::erase(GetWorld().Service<UISystem>().m_eventSystems, this);
     for (auto& [id, pointer] : m_pointers) {
-        pointer.canClick = false;
-        Release(pointer);
+        Release(pointer, true);
         Hover(pointer, nullptr);
     }
     if (!m_isProcessing) m_pointers.clear();

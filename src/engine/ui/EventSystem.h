@@ -62,7 +62,7 @@ private:
     void ProcessKeys(Input& input);
     void MovePointer(PointerEvent& pointer, Vec2 position);
     void Press(PointerEvent& pointer);
-    void Release(PointerEvent& pointer);
+    void Release(PointerEvent& pointer, bool isCancelled = false);
     void Drag(PointerEvent& pointer);
     void Hover(PointerEvent& pointer, Object* object);
 

@@ -32,7 +32,6 @@ struct PointerEvent {
     Ref<Object> pressed;    // took the press; only it can get the click
     Ref<Object> dragged;    // takes the drag
     bool isDragging = false;
-    bool canClick = false;  // false once another object has taken the drag
 
     std::vector<Ref<Object>> hovered;  // what it has entered, innermost first
 };
