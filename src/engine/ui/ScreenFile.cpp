@@ -2,11 +2,8 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cmath>
-#include <fstream>
 #include <iterator>
 #include <map>
-#include <set>
 #include <sstream>
 
 #include "engine/animation/Animator.h"
@@ -15,30 +12,12 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventList.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/ScreenParts.h"
 #include "engine/ui/UIControls.h"
 
 namespace {
 
-using Attributes = std::vector<std::pair<std::string, std::string>>;
-using SetAttribute = std::function<void(const ElementAttribute&)>;
-
-std::string ReadText(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
-}
-
-const std::string* Find(const Attributes& attributes, std::string_view name) {
-    const auto found = std::ranges::find(attributes, name, &Attributes::value_type::first);
-    return found == attributes.end() ? nullptr : &found->second;
-}
-
-void Set(Attributes& attributes, const std::string& name, const std::string& value) {
-    const auto found = std::ranges::find(attributes, name, &Attributes::value_type::first);
-    if (found == attributes.end())
-        attributes.emplace_back(name, value);
-    else
-        found->second = value;
-}
+ScreenParts& Parts() { return World::Current().Service<ScreenParts>(); }
 
 std::vector<std::string> Words(const std::string& text) {
     std::istringstream in(text);
@@ -78,7 +57,7 @@ struct Kinds {
     };
     struct Attribute {
         std::string component, name;
-        SetAttribute set;
+        std::function<void(const ElementAttribute&)> set;
     };
     std::vector<Attribute> attributes;
     std::vector<std::pair<std::string, std::function<void(Component&)>>> finishes;
@@ -88,165 +67,6 @@ Kinds& AllKinds() {
     static Kinds kinds;
     return kinds;
 }
-
-// --- Styles and parts
-
-// styles.xml and parts.xml of one world.
-class Shelf {
-public:
-    explicit Shelf(World&) {
-        for (const std::string& file : {FindAssetFile("styles", ".xml"), FindAssetFile("parts", ".xml")}) {
-            if (file.empty()) continue;
-            try {
-                Read(ParseXml(ReadText(file), file), file);
-            } catch (const std::exception& error) {
-                LogError(error.what());
-            }
-        }
-    }
-
-    // "white40": the style "white40", else "white" in size 40. False when there is none.
-    bool AddStyle(std::string_view name, Attributes& attributes) const {
-        auto style = m_styles.find(name);
-        std::string size;
-        if (style == m_styles.end()) {
-            const size_t digits = name.find_last_not_of("0123456789") + 1;
-            size = name.substr(digits);
-            style = m_styles.find(name.substr(0, digits));
-            if (size.empty() || style == m_styles.end()) return false;
-        }
-        if (!size.empty() && !::Find(attributes, "fontSize")) attributes.emplace_back("fontSize", size);
-        for (const auto& [attribute, value] : style->second) {
-            if (attribute != "name" && !::Find(attributes, attribute)) attributes.emplace_back(attribute, value);
-        }
-        return true;
-    }
-    const std::string* FindColour(std::string_view name) const {
-        const auto found = m_colours.find(name);
-        return found == m_colours.end() ? nullptr : &found->second;
-    }
-    const XmlElement* FindPart(std::string_view name) {
-        const auto known = m_parts.find(name);
-        if (known != m_parts.end()) return &known->second;
-        const std::string file = FindAssetFile(name, ".xml");
-        if (file.empty()) return nullptr;
-        XmlElement part = ParseXml(ReadText(file), file);
-        if (part.name != "part") return nullptr;
-        Mark(part, file);
-        return &(m_parts[std::string(name)] = std::move(part));
-    }
-    Object* FindTemplate(std::string_view name) {
-        const auto known = m_templates.find(name);
-        if (known != m_templates.end()) return known->second.get();
-        const XmlElement* part = FindPart(name);
-        if (!part) {
-            LogWarning("There is no part '" + std::string(name) + "'");
-            return nullptr;
-        }
-        std::unique_ptr<Object> made;
-        try {
-            made.reset(&TemplateBuilder(part->file).BuildRoot(*part));
-        } catch (const std::exception& error) {
-            LogError(error.what());
-        }
-        return (m_templates[std::string(name)] = std::move(made)).get();
-    }
-
-private:
-    static void Mark(XmlElement& element, const std::string& file) {
-        element.file = file;
-        for (XmlElement& child : element.children) Mark(child, file);
-    }
-    void Read(XmlElement root, const std::string& file) {
-        Mark(root, file);
-        for (XmlElement& child : root.children) {
-            const std::string name = child.Get("name");
-            if (name.empty()) throw ContentError(file, child.line, "<" + child.name + "> needs a name");
-            if (child.name == "color")
-                m_colours[name] = child.Get("value");
-            else if (child.name == "style")
-                m_styles[name] = child.attributes;
-            else if (child.name == "part")
-                m_parts[name] = std::move(child);
-            else
-                throw ContentError(file, child.line, "<" + root.name + "> holds no <" + child.name + ">");
-        }
-    }
-
-    std::map<std::string, std::string, std::less<>> m_colours;
-    std::map<std::string, Attributes, std::less<>> m_styles;
-    std::map<std::string, XmlElement, std::less<>> m_parts;
-    std::map<std::string, std::unique_ptr<Object>, std::less<>> m_templates;
-};
-
-Shelf& TheShelf() { return World::Current().Service<Shelf>(); }
-
-// A part with what one <use> gives it. Errors in it tell both places, the <use> first: "Store.xml:12: parts.xml:4: …"
-class PartMaker {
-public:
-    PartMaker(const Attributes& given, std::string usedAt) : m_given(given), m_usedAt(std::move(usedAt)) {}
-
-    XmlElement Make(const XmlElement& part) {
-        XmlElement made = Copy(part);
-        made.name = part.Get("as", "group");
-        std::erase_if(made.attributes, [](const auto& one) { return one.first == "as" || one.first == "name"; });
-        for (const auto& [name, value] : m_given) {
-            if (name == "part" || m_used.contains(name)) continue;
-            const std::string* own = name == "class" ? Find(made.attributes, name) : nullptr;
-            Set(made.attributes, name, own ? value + " " + *own : value);  // a class comes on top of the part's
-        }
-        // One without an id is called like its part, for animations to find it: "frame".
-        if (!Find(made.attributes, "id") && !Find(made.attributes, "name"))
-            made.attributes.emplace_back("name", part.Get("name"));
-        return made;
-    }
-
-private:
-    XmlElement Copy(const XmlElement& from) {
-        XmlElement made;
-        made.name = from.name;
-        made.line = from.line;
-        made.file = m_usedAt.empty() ? from.file : m_usedAt + ": " + from.file;
-        made.text = from.text;
-        for (const auto& [name, value] : from.attributes) {
-            std::string filled = value;
-            if (name != "if" && Fill(filled)) made.attributes.emplace_back(name, filled);
-        }
-        for (const XmlElement& child : from.children) {
-            const std::string wanted = child.Get("if");
-            const bool isUnwanted = wanted.starts_with('!');
-            if (!wanted.empty() && IsGiven(wanted.substr(isUnwanted)) == isUnwanted) continue;
-            made.children.push_back(Copy(child));
-        }
-        return made;
-    }
-    bool IsGiven(const std::string& name) {
-        m_used.insert(name);
-        const std::string* value = Find(m_given, name);
-        return value && !value->empty();
-    }
-    // "{icon}" and "{icon|coin}"; false when nothing is given for one.
-    bool Fill(std::string& text) {
-        for (size_t start = text.find('{'); start != text.npos; start = text.find('{', start)) {
-            const size_t end = text.find('}', start);
-            if (end == text.npos) return true;
-            const std::string inside = text.substr(start + 1, end - start - 1);
-            const size_t bar = inside.find('|');
-            const std::string name = inside.substr(0, bar);
-            m_used.insert(name);
-            const std::string* value = Find(m_given, name);
-            if (!value && bar == inside.npos) return false;
-            const std::string with = value ? *value : inside.substr(bar + 1);
-            text.replace(start, end - start + 1, with);
-            start += with.size();
-        }
-        return true;
-    }
-
-    const Attributes& m_given;
-    const std::string m_usedAt;
-    std::set<std::string> m_used;
-};
 
 // --- One element
 
@@ -263,10 +83,9 @@ public:
             m_builder.Fail(m_element, "there is no element <" + m_element.name + ">");
         if (!m_element.text.empty())
             m_builder.Fail(m_element, "words belong into an attribute: text=\"" + m_element.text + "\"");
-        m_attributes = m_element.attributes;
+        m_left.attributes = m_element.attributes;
         for (const std::string& style : Words(Take("style"))) {
-            if (!TheShelf().AddStyle(style, m_attributes))
-                m_builder.Fail(m_element, "there is no style '" + style + "'");
+            if (!Parts().AddStyle(style, m_left)) m_builder.Fail(m_element, "there is no style '" + style + "'");
         }
         const std::vector<std::string> ids = Words(Take("id"));
         std::string name = Take("name");
@@ -282,7 +101,7 @@ public:
         // The class comes first: it is asked first for an attribute that two components know.
         for (const std::string& component : Words(Take("class"))) AddComponent(component);
         for (const std::string& component : kind->second) AddComponent(component);
-        const bool needsImage = Find(m_attributes, "sprite") || Find(m_attributes, "icon");
+        const bool needsImage = m_left.Find("sprite") || m_left.Find("icon");
         if (needsImage && !m_object->Find<UIImage>()) m_object->Add<UIImage>();
         Place();
         AlignText();
@@ -296,10 +115,10 @@ public:
 
 private:
     std::string Take(std::string_view name) {
-        const auto found = std::ranges::find(m_attributes, name, &Attributes::value_type::first);
-        if (found == m_attributes.end()) return {};
+        const auto found = std::ranges::find(m_left.attributes, name, [](const auto& one) { return one.first; });
+        if (found == m_left.attributes.end()) return {};
         const std::string value = found->second;
-        m_attributes.erase(found);
+        m_left.attributes.erase(found);
         return value;
     }
 
@@ -392,7 +211,7 @@ private:
     // Words that hang on the left side of something start there.
     void AlignText() {
         auto* text = m_object->Find<UIText>();
-        if (!text || Find(m_attributes, "alignment")) return;
+        if (!text || m_left.Find("alignment")) return;
         const float side = RectOf(*m_object).AnchorMax().x + RectOf(*m_object).AnchorMin().x;
         text->SetAlignment(side == 0   ? TextAlignment::MiddleLeft
                            : side == 2 ? TextAlignment::MiddleRight
@@ -418,7 +237,7 @@ private:
 
     void FillFields() {
         std::map<Component*, XmlElement> fields;  // what the template builder fills as it does elsewhere
-        for (const auto& [name, value] : m_attributes) {
+        for (const auto& [name, value] : m_left.attributes) {
             if (!FillOwn(name, value) && !FindField(name, value, fields)) {
                 m_builder.Fail(m_element, "<" + m_element.name + "> has no '" + name + "'");
             }
@@ -567,7 +386,7 @@ private:
 
     TemplateBuilder& m_builder;
     const XmlElement& m_element;
-    Attributes m_attributes;
+    XmlElement m_left;  // its attributes and those of its styles, but for what is read already
     Object* m_object = nullptr;
     bool m_isPart;
 };
@@ -575,13 +394,13 @@ private:
 Object& BuildUse(TemplateBuilder& builder, const XmlElement& element, Object* parent) {
     static thread_local int depth = 0;
     const std::string name = element.Get("part");
-    const XmlElement* part = TheShelf().FindPart(name);
+    const XmlElement* part = Parts().FindPart(name);
     if (!part) builder.Fail(element, "there is no part '" + name + "'");
     if (depth > 20) builder.Fail(element, "part '" + name + "' holds itself");
     const std::string& file = element.file.empty() ? builder.File() : element.file;
     const size_t end = file.find(": ");  // this <use> stands in a part itself
     const std::string place = end == file.npos ? file + ":" + std::to_string(element.line) : file.substr(0, end);
-    XmlElement made = PartMaker(element.attributes, place).Make(*part);
+    XmlElement made = ScreenParts::Fill(*part, element, place);
     for (const XmlElement& child : element.children) {
         made.children.push_back(child);
         if (made.children.back().file.empty()) made.children.back().file = builder.File();
@@ -596,7 +415,7 @@ Object& BuildUse(TemplateBuilder& builder, const XmlElement& element, Object* pa
 }
 
 Object& BuildPart(TemplateBuilder& builder, const XmlElement& element, Object* parent) {
-    const XmlElement& made = builder.Keep(PartMaker({}, "").Make(element));
+    const XmlElement& made = builder.Keep(ScreenParts::Fill(element, {}, ""));
     Object& object = builder.Build(made, parent);
     if (const std::string* name = element.Find("name")) object.SetName(*name);
     return object;
@@ -616,7 +435,7 @@ void SetColour(const ElementAttribute& attribute) {
     // "navy" or "navy/0.84"
     const size_t slash = attribute.value.find('/');
     const std::string name = attribute.value.substr(0, slash);
-    const std::string* known = TheShelf().FindColour(name);
+    const std::string* known = Parts().FindColour(name);
     if (!known && std::isalpha(static_cast<unsigned char>(name[0])))
         throw TypeError("there is no colour '" + name + "'");
     Colour colour;
@@ -674,53 +493,12 @@ void SetColour(const ElementAttribute& attribute) {
         auto controller = TextForm<std::shared_ptr<AnimationController>>::Parse(attribute.value);
         ElementMaker::SetAnimation(attribute.builder, attribute.element, attribute.object, std::move(controller));
     });
-
-    const auto group = [](Object& object) -> CanvasGroup* { return object.Find<CanvasGroup>(); };
-    RegisterAnimatedProperty("alpha", {[group](Object& object, float* values) {
-                                           if (const auto* all = group(object))
-                                               values[0] = all->Alpha();
-                                           else if (const auto* one = object.Find<UIGraphic>())
-                                               values[0] = one->Alpha();
-                                       },
-                                       [group](Object& object, const float* values, int) {
-                                           if (auto* all = group(object))
-                                               all->SetAlpha(values[0]);
-                                           else if (auto* one = object.Find<UIGraphic>())
-                                               one->SetAlpha(values[0]);
-                                       }});
-    RegisterAnimatedProperty(
-        "color", {[](const Object& object, float* values) {
-                      const auto* one = object.Find<UIGraphic>();
-                      const Colour now = one ? one->GetColour() : Colour();
-                      values[0] = now.r, values[1] = now.g, values[2] = now.b, values[3] = now.a;
-                  },
-                  [](const Object& object, const float* values, int count) {
-                      auto* one = object.Find<UIGraphic>();
-                      if (one) one->SetColour({values[0], values[1], values[2], count > 3 ? values[3] : one->Alpha()});
-                  }});
-    RegisterAnimatedProperty("fill", {[](const Object& object, float* values) {
-                                          if (const auto* one = object.Find<UIImage>()) values[0] = one->FillAmount();
-                                      },
-                                      [](const Object& object, const float* values, int) {
-                                          if (auto* one = object.Find<UIImage>()) one->SetFillAmount(values[0]);
-                                      }});
-    const auto vector = [](Vec2 (RectTransform::*get)() const, void (RectTransform::*set)(Vec2)) {
-        return AnimatedProperty{[get](const Object& object, float* values) {
-                                    const Vec2 now = (RectOf(object).*get)();
-                                    values[0] = now.x, values[1] = now.y;
-                                },
-                                [set](const Object& object, const float* values, int) {
-                                    (RectOf(object).*set)({values[0], values[1]});
-                                }};
-    };
-    RegisterAnimatedProperty("size", vector(&RectTransform::SizeDelta, &RectTransform::SetSizeDelta));
-    RegisterAnimatedProperty("shift", vector(&RectTransform::Shift, &RectTransform::SetShift));  // from its place
     return true;
 }();
 
 }  // namespace
 
-Object* FindPart(std::string_view name) { return TheShelf().FindTemplate(name); }
+Object* FindPart(std::string_view name) { return Parts().FindTemplate(name); }
 
 void SetElementKind(std::string tag, std::vector<std::string> components) {
     RegisterTag(tag, [](TemplateBuilder& builder, const XmlElement& element, Object* parent) -> Object& {
