@@ -1,14 +1,25 @@
 #include "engine/net/HttpListener.h"
 
 #include <httplib.h>
+#include <poll.h>
+#include <sys/socket.h>
 
+#include <algorithm>
+#include <chrono>
+#include <mutex>
+#include <set>
 #include <thread>
 
 #include "engine/base/Log.h"
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
 constexpr const char* k_thisMachine = "127.0.0.1";
+constexpr auto k_patience = std::chrono::seconds(5);  // for a whole request to come in, and for its answer to leave
+constexpr size_t k_largestBody = 4 << 20;
+constexpr size_t k_threads = 32;  // each client that waits for its answer holds one
 
 // Web pages can make a browser talk to this machine. They give themselves away:
 // by the name they think it has, or by saying where they come from.
@@ -18,12 +29,81 @@ bool IsFromWebPage(const httplib::Request& request) {
     return request.has_header("Origin") || (host != k_thisMachine && host != "localhost");
 }
 
+// The library's own connections grant every single byte some seconds, so that a
+// slow client could hold a thread, and with it the game's end, for ever.
+class Connection : public httplib::Stream {
+public:
+    explicit Connection(int socket) : m_socket(socket) {}
+
+    bool is_readable() const override { return WaitFor(POLLIN); }
+    bool is_writable() const override { return WaitFor(POLLOUT); }
+    ssize_t read(char* to, size_t size) override {
+        if (m_next == m_end) {
+            if (!is_readable()) return -1;
+            const ssize_t count = recv(m_socket, m_block, sizeof m_block, 0);
+            if (count <= 0) return count;
+            m_next = m_block, m_end = m_block + count;
+        }
+        size = std::min(size, static_cast<size_t>(m_end - m_next));
+        std::copy_n(m_next, size, to);
+        m_next += size;
+        return static_cast<ssize_t>(size);
+    }
+    ssize_t write(const char* from, size_t size) override {
+        if (!std::exchange(m_isAnswering, true)) m_due = Clock::now() + k_patience;
+        return is_writable() ? send(m_socket, from, size, MSG_NOSIGNAL | MSG_DONTWAIT) : -1;
+    }
+    void get_remote_ip_and_port(std::string& ip, int&) const override { ip = k_thisMachine; }
+    void get_local_ip_and_port(std::string& ip, int&) const override { ip = k_thisMachine; }
+    socket_t socket() const override { return m_socket; }
+
+private:
+    bool WaitFor(short event) const {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(m_due - Clock::now());
+        pollfd one{m_socket, event, 0};
+        return left.count() > 0 && poll(&one, 1, static_cast<int>(left.count())) > 0;
+    }
+
+    int m_socket;
+    Clock::time_point m_due = Clock::now() + k_patience;
+    bool m_isAnswering = false;
+    char m_block[4096];
+    const char *m_next = m_block, *m_end = m_block;  // what is left of the block
+};
+
 }  // namespace
 
-class HttpListener::Server {
+class HttpListener::Server : public httplib::Server {
 public:
-    httplib::Server m_http;
     std::thread m_thread;
+
+    // Answers still leave, but nobody is heard any more.
+    void HangUp() {
+        stop();
+        const std::lock_guard lock(m_mutex);
+        m_hasHungUp = true;
+        for (const int socket : m_open) shutdown(socket, SHUT_RD);
+    }
+
+private:
+    bool process_and_close_socket(socket_t socket) override {
+        {
+            const std::lock_guard lock(m_mutex);
+            m_open.insert(socket);
+            if (m_hasHungUp) shutdown(socket, SHUT_RD);
+        }
+        Connection connection(socket);
+        bool isClosed = false;
+        const bool isAnswered = process_request(connection, true, isClosed, nullptr);
+        const std::lock_guard lock(m_mutex);
+        m_open.erase(socket);
+        close(socket);
+        return isAnswered;
+    }
+
+    std::mutex m_mutex;
+    std::set<int> m_open;
+    bool m_hasHungUp = false;
 };
 
 HttpListener::HttpListener(Handler handler) : m_handler(std::move(handler)) {}
@@ -35,31 +115,40 @@ HttpListener::~HttpListener() {
 bool HttpListener::Start(int port) {
     Stop();
     m_server = std::make_unique<Server>();
-    httplib::Server& http = m_server->m_http;
-    http.new_task_queue = [] { return new httplib::ThreadPool(4); };
-    http.set_keep_alive_timeout(1);  // s; stopping waits for it
-    http.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
-        if (IsFromWebPage(request)) {
-            response.status = 403;
-            return httplib::Server::HandlerResponse::Handled;
-        }
-        return httplib::Server::HandlerResponse::Unhandled;
+    Server& http = *m_server;
+    http.new_task_queue = [] { return new httplib::ThreadPool(k_threads); };
+    http.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+        if (!IsFromWebPage(request)) return httplib::Server::HandlerResponse::Unhandled;
+        response.status = 403;
+        return httplib::Server::HandlerResponse::Handled;
     });
-    const auto answer = [this](const httplib::Request& request, httplib::Response& response) {
+    const auto answer = [this](const httplib::Request& request, httplib::Response& response, std::string body) {
         const size_t question = request.target.find('?');
         const Response ours =
             m_handler({.method = request.method,
                        .path = request.path,
                        .query = question == std::string::npos ? "" : request.target.substr(question + 1),
-                       .body = request.body,
+                       .body = std::move(body),
                        .header = [&](const std::string& name) { return request.get_header_value(name); }});
         response.status = ours.status;
         response.set_content(ours.body, ours.contentType);
     };
-    http.Get(".*", answer);
-    http.Post(".*", answer);
-    http.Put(".*", answer);
-    http.Delete(".*", answer);
+    // The library's own limit lets packed bodies pass, and those that don't tell their length.
+    const auto readAndAnswer = [answer](const httplib::Request& request, httplib::Response& response,
+                                        const httplib::ContentReader& read) {
+        std::string body;
+        const bool isRead = read([&](const char* data, size_t size) {
+            if (body.size() + size > k_largestBody) return false;
+            body.append(data, size);
+            return true;
+        });
+        if (isRead) answer(request, response, std::move(body));
+        else response.status = 413;
+    };
+    http.Get(".*", [answer](const httplib::Request& request, httplib::Response& response) { answer(request, response, {}); });
+    http.Post(".*", readAndAnswer);
+    http.Put(".*", readAndAnswer);
+    http.Delete(".*", readAndAnswer);
     m_port = port ? (http.bind_to_port(k_thisMachine, port) ? port : -1) : http.bind_to_any_port(k_thisMachine);
     if (m_port <= 0) {
         LogError("Port " + std::to_string(port) + " is taken; nobody can listen there");
@@ -74,7 +163,7 @@ bool HttpListener::Start(int port) {
 
 void HttpListener::Stop() {
     if (!m_server) return;
-    m_server->m_http.stop();
+    m_server->HangUp();
     m_server->m_thread.join();
     m_server.reset();
     m_port = 0;

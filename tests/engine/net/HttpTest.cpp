@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 #include <httplib.h>
+#include <netinet/in.h>
 #include <openssl/x509.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -100,6 +103,21 @@ TEST_F(HttpTest, WebPagesCantReachTheListener) {
     EXPECT_EQ(Fetch({.url = "/", .headers = {{"Origin", "https://example.org"}}})->Status(), 403);
     EXPECT_EQ(Fetch({.url = "/", .headers = {{"Host", "example.org"}}})->Status(), 403);
     EXPECT_EQ(Fetch({.url = "/", .headers = {{"Host", "localhost:80"}}})->Status(), 200);
+}
+
+TEST_F(HttpTest, NoClientFillsTheListenersMemoryOrHoldsItsEnd) {
+    EXPECT_EQ(Fetch({.url = "/", .method = "POST", .body = std::string(5 << 20, ' ')})->Status(), 413);
+
+    const int client = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(m_listener.Port())),
+                        .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    ASSERT_EQ(connect(client, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_GT(send(client, "POST /", 6, 0), 0);  // and never more
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    const auto before = std::chrono::steady_clock::now();
+    m_listener.Stop();
+    EXPECT_LT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
+    close(client);
 }
 
 TEST_F(HttpTest, AnUnknownCertificateIsRefused) {
