@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
 
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
@@ -15,30 +16,21 @@
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UISystem.h"
-#include "foundation/Guid.h"
-#include "tools/automation/Sticky.h"
+#include "ui/framework/Sticky.h"
 
 namespace RXW {
-
-COMPONENT(Sticky)
-
-void Sticky::OnWake() {
-    if (GetObject().FindAll<Sticky>().size() > 1) {
-        throw std::runtime_error(
-            "RXW.Sticky Error - You cannot attach more than one Sticky component to a single game object.");
-    }
-    if (!m_sUniqueGuid.empty()) return;
-    m_bUnsafe = true;
-    m_sUniqueGuid = GUID::Generate().ToString();
-}
-
-std::string Sticky::Id() const { return (m_bUnsafe ? "RXW-UNSAFE-" : "RXW-") + m_sUniqueGuid; }
 
 namespace {
 
 constexpr std::string_view k_transform = "Transform";
 
+struct TouchedElements {
+    explicit TouchedElements(World&) {}
+    std::map<std::string, Ref<Element>> byId;
+};
+
 const Component* AsComponent(const Element& element) { return dynamic_cast<const Component*>(&element); }
+bool IsTransform(const Element& element) { return !AsComponent(element) || dynamic_cast<const RectTransform*>(&element); }
 
 Vec2 ScreenSize() { return World::Current().Service<UISystem>().ScreenSize(); }
 
@@ -108,7 +100,15 @@ std::string ComponentPart(std::string_view id) {
 
 bool IsSticky(std::string_view id) { return id.find('-', 1) != id.npos; }
 
+void RegisterElement(const std::string& id, Element& element) {
+    auto& known = World::Current().Service<TouchedElements>().byId;
+    std::erase_if(known, [](const auto& one) { return !one.second; });
+    known[id] = &element;
+}
+
 Element& GetElementById(const std::string& id) {
+    const auto& known = World::Current().Service<TouchedElements>().byId;
+    if (const auto touched = known.find(id); touched != known.end() && touched->second) return *touched->second;
     Element* found = nullptr;
     if (IsSticky(id)) {
         const std::string wanted = ObjectPart(id);
@@ -124,6 +124,7 @@ Element& GetElementById(const std::string& id) {
         found = FindElement([&](const Element& element) { return element.InstanceId() == *number; });
     }
     if (!found) throw std::runtime_error("There is no element \"" + id + "\"");
+    RegisterElement(id, *found);
     return *found;
 }
 
@@ -150,10 +151,16 @@ std::vector<Object*> AllObjects() {
 Element* FindOn(Object& object, std::string_view typeName) {
     if (typeName == k_transform) return &object;
     const auto& components = object.Components();
-    const auto found = std::ranges::find_if(components, [&](const Component* component) {
+    const auto exact = std::ranges::find_if(components, [&](const Component* component) {
         return component->GetType().name == typeName || component->GetType().record->name == typeName;
     });
-    return found == components.end() ? nullptr : *found;
+    if (exact != components.end()) return *exact;
+    const auto derived = std::ranges::find_if(components, [&](const Component* component) {
+        const RecordType* record = component->GetType().record;
+        while (record && record->name != typeName) record = record->base;
+        return record != nullptr;
+    });
+    return derived == components.end() ? nullptr : *derived;
 }
 
 // --- What an element tells
@@ -161,7 +168,7 @@ Element* FindOn(Object& object, std::string_view typeName) {
 std::string ConstructXPath(const Element& element) {
     const Object& object = ObjectOf(element);
     const std::string path = "/" + object.Path();
-    if (!AsComponent(element) || dynamic_cast<const RectTransform*>(&element)) return path;
+    if (IsTransform(element)) return path;
     const std::string name = GetName(element);
     return path + ":" + (name == object.Name() ? "" : name);
 }
@@ -206,8 +213,7 @@ bool DetermineDisplayed(const Element& element) {
 }
 
 bool GetEnabled(const Element& element) {
-    const Component* component = AsComponent(element);
-    return component ? component->IsEnabled() : ObjectOf(element).IsActiveInHierarchy();
+    return IsTransform(element) ? ObjectOf(element).IsActiveInHierarchy() : AsComponent(element)->IsEnabled();
 }
 
 bool GetSelected(const Element& element) {

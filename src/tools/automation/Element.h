@@ -21,11 +21,13 @@ std::string ComponentPart(std::string_view id);  // "Transform" when there is no
 bool IsSticky(std::string_view id);
 inline bool HasComponentPart(std::string_view id) { return id.find(':') != id.npos; }
 Element& GetElementById(const std::string& id);  // throws when nothing matches
+// Makes the id mean this element for as long as it lives: copies of one template share their Sticky's.
+void RegisterElement(const std::string& id, Element& element);
 
 // --- Looking around
 Object& ObjectOf(const Element& element);
 std::vector<Object*> AllObjects();  // inactive ones too; live ones first, then templates
-// The object itself for "Transform", else its component of that class; null when it has none.
+// The object itself for "Transform", else its component of that class or of one derived from it; null when it has none.
 Element* FindOn(Object& object, std::string_view typeName);
 
 // --- What an element tells

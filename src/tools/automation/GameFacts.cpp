@@ -38,7 +38,7 @@ std::string GameFacts::Popup() const {
     return {};
 }
 
-bool GameFacts::AcceptsPresses() const { return !GestureController::WaitingForScreens(); }
+bool GameFacts::AcceptsPresses() const { return GestureController::AcceptsPresses(); }
 
 std::string GameFacts::OnboardingStep() const {
     const Save* save = SaveManager::Current();

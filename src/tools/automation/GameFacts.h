@@ -10,7 +10,7 @@ class GameFacts : public Component {
 public:
     std::string Screen() const;  // "RaceScreen"
     std::string Popup() const;   // the open one, else empty
-    bool AcceptsPresses() const;  // false while screens load or input is off
+    bool AcceptsPresses() const;  // false while screens load, and a moment after each press
     std::string OnboardingStep() const;
 
     std::string Stage() const, Truck() const;  // by name

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -11,8 +12,12 @@
 
 namespace RXW {
 
-// The status codes of the WebDriver wire protocol that the server gives.
-ENUM(EStatus, Success = 0, UnhandledError = 13)
+// The status codes of the WebDriver wire protocol. The server itself gives only Success and UnhandledError.
+ENUM(EStatus, Success, IndexOutOfBounds, NoCollection, NoString, NoStringLength, NoStringWrapper, NoSuchDriver,
+     NoSuchElement, NoSuchFrame, UnknownCommand, ObsoleteElement, ElementNotDisplayed, InvalidElementState,
+     UnhandledError, ExpectedError, ElementNotSelectable, NoSuchDocument, UnexpectedJavaScriptError, NoScriptResult,
+     XPathLookupError, NoSuchCollection, Timeout, NullPointer, NoSuchWindow, InvalidCookieDomain, UnableToSetCookie,
+     UnexpectedAlertOpen, NoAlertPresent, AsyncScriptTimeout, InvalidElementCoordinates, InvalidSelector = 32)
 
 // {"status": "0", "value": …}
 struct JobResponse {
@@ -57,7 +62,7 @@ private:
 
     std::unique_ptr<JobRequest> m_request;
     JobResponse m_response;
-    EState m_state = EState::IDLE;
+    std::atomic<EState> m_state = EState::IDLE;
     std::mutex m_mutex;
     std::condition_variable m_isFinished;
 };

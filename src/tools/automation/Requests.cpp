@@ -1,6 +1,8 @@
 // The commands of the automation server. Events go to the element's own
 // handlers, as a test driver expects, and not to whatever lies on top of it.
+#include <algorithm>
 #include <map>
+#include <vector>
 
 #include "engine/base/Codes.h"
 #include "engine/input/Input.h"
@@ -29,28 +31,43 @@ namespace {
 
 // Held controls let go as soon as no finger is down at all. So a touch of the
 // server also holds a finger, off the screen, where it presses nothing itself.
+// It leaves with the object, which nobody could lift it from any more.
 class Fingers {
 public:
-    explicit Fingers(World& world) : m_input(world.Service<Input>()) {}
+    explicit Fingers(World& world) : m_input(world.Service<Input>()) {
+        world.OnPhase(Phase::End, 0, [this] {
+            LiftIf([](const Held& held) { return !held.object; });
+        });
+    }
 
-    int Down(const Object& object) {
+    int Down(Object& object) {
         Up(object);
-        return m_held[object.InstanceId()] = m_input.HoldTouch({-10000, -10000});
+        return m_held.emplace_back(&object, m_input.HoldTouch({-10000, -10000})).finger;
     }
     int On(const Object& object) const {
-        const auto held = m_held.find(object.InstanceId());
-        return held == m_held.end() ? PointerEvent::k_mouseLeft : held->second;
+        const auto held = std::ranges::find(m_held, &object, [](const Held& one) { return one.object.Get(); });
+        return held == m_held.end() ? PointerEvent::k_mouseLeft : held->finger;
     }
     void Up(const Object& object) {
-        const auto held = m_held.find(object.InstanceId());
-        if (held == m_held.end()) return;
-        m_input.ReleaseTouch(held->second);
-        m_held.erase(held);
+        LiftIf([&](const Held& held) { return held.object.Get() == &object; });
     }
 
 private:
+    struct Held {
+        Ref<Object> object;
+        int finger;
+    };
+    template <class F>
+    void LiftIf(const F& isMeant) {
+        std::erase_if(m_held, [&](const Held& held) {
+            if (!isMeant(held)) return false;
+            m_input.ReleaseTouch(held.finger);
+            return true;
+        });
+    }
+
     Input& m_input;
-    std::map<int32_t, int> m_held;  // by the object's id
+    std::vector<Held> m_held;
 };
 
 Fingers& TheFingers() { return World::Current().Service<Fingers>(); }
@@ -81,12 +98,12 @@ struct FindElementRequest : JobRequest {
 
     bool Process(Value& answer) override {
         if (Flag("multiple")) answer = FindSeveral();
-        else answer = ReferenceTo(FindOne());
+        else answer = FindOne();
         return true;
     }
 
 private:
-    Element& FindOne() const {
+    Value FindOne() const {
         const std::string selector = Text("selector"), strategy = Text("strategy");
         const std::string part = ObjectPart(selector), component = ComponentPart(selector);
         Element* found = nullptr;
@@ -99,7 +116,8 @@ private:
             }
         }
         if (!found) throw std::runtime_error("Could not find <" + component + "> on <" + part + ">");
-        return *found;
+        RegisterElement(ConstructElementId(*found), *found);
+        return ReferenceTo(*found);
     }
 
     static Object* FindObject(const std::string& strategy, const std::string& part) {
@@ -343,7 +361,7 @@ struct RunFramesRequest : JobRequest {
     bool Process(Value&) override {
         const int64_t now = World::Current().Time().frame;
         Server* server = World::Current().Find<Server>();
-        if (!m_until) m_until = now + static_cast<int64_t>(Number("frames"));
+        if (!m_until) m_until = now + m_data["frames"].AsInt();
         const bool isOver = now >= *m_until;
         if (server) server->SetHurrying(!isOver);
         return isOver;
@@ -366,7 +384,7 @@ struct StartStageRequest : JobRequest {
 
 private:
     bool Load() {
-        if (!Game::SetLibrary() || !Game::Player() || !Game::ScreenManager()) throw std::runtime_error("The game is still starting");
+        if (!Game::ScreenManager() || !Game::ScreenManager()->CurrentScreen()) return false;  // the game is still starting
         const std::string truck = Text("truck");
         StageInfo* stage = Game::SetLibrary()->FindStageByName(Text("stage"));
         if (!stage || stage->m_name != Text("stage")) throw std::runtime_error("There is no stage '" + Text("stage") + "'");

@@ -68,7 +68,13 @@ HttpListener::Response Server::Answer(const HttpListener::Request& request) {
         if (m_isStopped) return {503, "{\"error\":\"the game is ending\"}"};
         m_requestJobs.push_back(job);
     }
+    m_isAsked.notify_one();
     return {200, job->Await().ToText()};
+}
+
+void Server::SleepUntil(std::chrono::steady_clock::time_point time) {
+    std::unique_lock lock(m_mutex);
+    m_isAsked.wait_until(lock, time, [this] { return !m_requestJobs.empty(); });
 }
 
 void Server::Pump() {

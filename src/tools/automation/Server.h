@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+#include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -29,6 +31,8 @@ public:
     // True while a client waits for frames rather than for time: a run without a window then hurries.
     bool IsHurrying() const { return m_isHurrying; }
     void SetHurrying(bool isHurrying) { m_isHurrying = isHurrying; }
+    // Returns early when somebody asks for something.
+    void SleepUntil(std::chrono::steady_clock::time_point time);
 
     void OnWake() override;
     void OnDestroy() override { Stop(); }
@@ -41,6 +45,7 @@ private:
     bool m_isHurrying = false;
     std::vector<std::shared_ptr<Job>> m_running;  // main thread only
     std::mutex m_mutex;
+    std::condition_variable m_isAsked;
     std::vector<std::shared_ptr<Job>> m_requestJobs;  // new ones, under the lock
     bool m_isStopped = true;
     std::unique_ptr<HttpListener> m_listener;

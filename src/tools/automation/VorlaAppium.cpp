@@ -72,8 +72,9 @@ Routine VorlaAppium::Hold(Ref<Object> object, float seconds) {
     PointerEvent event = EventSystem::MakeEvent(Vec2(object->Position()), FakePointerId);
     EventSystem::Send(*object, UIEventKind::PointerDown, event);
     co_await NextFrame();
-    for (double time = 0; object && time < static_cast<double>(seconds); time += GetWorld().Time().delta) {
+    for (double time = 0; object && time < static_cast<double>(seconds);) {
         EventSystem::Send(*object, UIEventKind::PointerDown, event);
+        time += GetWorld().Time().delta;
         co_await NextFrame();
     }
     if (object) EventSystem::Send(*object, UIEventKind::PointerUp, event);

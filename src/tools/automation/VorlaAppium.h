@@ -42,7 +42,7 @@ public:
     FIELDS_AFTER(Component, m_clickLogging)
     METHODS(PerformHold, PerformDragAndDrop)
     PROPERTIES(AppVersion, AppId, AppName, DeviceModel, DeviceName, DeviceOS, DeviceMemory, DeviceTablet, DeviceTV,
-               DevicePowerIndex, Development, Language, MemoryUsage, FrameRate, FakeDragInProgress)
+               DevicePowerIndex, Development, Language, MemoryUsage, FrameRate, FakeDragInProgress, FakePointerPos)
 
     bool m_clickLogging = false;
 

@@ -16,12 +16,16 @@ double Now() { return World::Current().Time().real; }
 
 }  // namespace
 
-bool GestureController::CanPressButton(float delay, bool allowMultitouch) {
-    Gate& gate = *g_gate;
+bool GestureController::AcceptsPresses(bool allowMultitouch) {
+    const Gate& gate = *g_gate;
     const double now = Now();
     if (!gate.inputIsEnabled || gate.waitingForScreens || now < gate.nextFrameTimer) return false;
-    if (!allowMultitouch && now < gate.nextButtonPress) return false;
-    gate.nextButtonPress = now + k_buttonPressDeltaTime + static_cast<double>(delay);
+    return allowMultitouch || now >= gate.nextButtonPress;
+}
+
+bool GestureController::CanPressButton(float delay, bool allowMultitouch) {
+    if (!AcceptsPresses(allowMultitouch)) return false;
+    g_gate->nextButtonPress = Now() + k_buttonPressDeltaTime + static_cast<double>(delay);
     return true;
 }
 

@@ -8,6 +8,7 @@ public:
     static constexpr double k_buttonPressDeltaTime = 0.25;  // s between two accepted presses
     static constexpr double k_nextFrameTime = 0.06;         // s after the last awaited screen has come
 
+    static bool AcceptsPresses(bool allowMultitouch = false);
     // The pressed thing acts after `delay` seconds and wants no other press until then.
     static bool CanPressButton(float delay, bool allowMultitouch);
 

@@ -6,11 +6,13 @@
 //   <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/>
 //   <use part="pedal" rapid="Gas" keys="Right, D" pad="RightShoulder"/>
 //   <list item="stage" spacing="11" type="Vertical"/>                  the part that it shows; cut off at its ends
+//   <use part="lime" sticky="b1a1fe97-…"/>                             known to programs that play by this GUID: Sticky.h
 //
 // A toggle has its panel as panel="#friends", and needs a UIToggleGroup if only one may be on.
 
 #include "engine/scene/Template.h"
 #include "engine/ui/ScreenFile.h"
+#include "ui/framework/Sticky.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaRapidActionButton.h"
@@ -72,6 +74,10 @@ void On(const char* component, const char* name, void (*set)(T& component, const
     SetElementKind("dropdown", {"VorlaDropdown"});
     SetElementKind("field", {"VorlaInputField"});
     SetElementKind("list", {"VorlaScrollRect"});
+
+    RegisterElementAttribute("RectTransform", "sticky", [](const ElementAttribute& attribute) {
+        attribute.object.Add<RXW::Sticky>().m_sUniqueGuid = attribute.value;
+    });
 
     On<VorlaScreenBase>("VorlaScreenBase", "back", [](VorlaScreenBase& screen, const std::string& value) {
         const size_t open = value.find('(');

@@ -12,8 +12,8 @@
 #include "engine/ui/UIText.h"
 #include "tools/automation/Element.h"
 #include "tools/automation/Server.h"
-#include "tools/automation/Sticky.h"
 #include "tools/automation/VorlaAppium.h"
+#include "ui/framework/Sticky.h"
 
 using testing::EndsWith;
 using testing::HasSubstr;
@@ -107,6 +107,13 @@ TEST_F(Automation, ATouchHoldsAPedalUntilItIsLifted) {
     EXPECT_FALSE(m_pedal->m_isHeld);
 }
 
+TEST_F(Automation, NoFingerStaysOnWhatIsGone) {
+    Post("TouchDownElement", {{"elementId", Find("Play (1)")}});
+    Destroy(&m_pedal->GetObject());
+    for (int i = 0; i < 3; ++i) m_world.Frame(1.0 / 30);
+    EXPECT_FALSE(m_world.Service<Input>().IsAnyPointerDown());
+}
+
 TEST_F(Automation, ALongClickAnswersAfterItsTime) {
     const double before = m_world.Time().game;
     EXPECT_EQ(Post("TouchLongClickElement", {{"elementId", Find("Play (1)")}, {"duration", 1.5}})["status"].AsText(), "0");
@@ -158,11 +165,17 @@ TEST_F(Automation, TextsAreReadAndAppended) {
     EXPECT_EQ(Post("GetElementText", {{"elementId", label}})["value"].AsText(), "abc");
 }
 
-TEST_F(Automation, AStickyIdOutlivesItsObjectsPlace) {
+TEST_F(Automation, AStickyIdOutlivesItsObject) {
     m_pedal->GetObject().Add<RXW::Sticky>([](RXW::Sticky& sticky) { sticky.m_sUniqueGuid = "1234"; });
-    EXPECT_EQ(Find("Play (1):Pedal"), "RXW-1234:Pedal");
-    EXPECT_EQ(&RXW::GetElementById("RXW-1234:Pedal"), m_pedal);
     EXPECT_EQ(&RXW::GetElementById("RXW-1234"), &m_pedal->GetObject());
+
+    // Of two with the same id, it means the one that was found last.
+    Object& copy = Clone(m_pedal->GetObject());
+    copy.SetName("Copy");
+    EXPECT_EQ(Find("Copy:Pedal"), "RXW-1234:Pedal");
+    EXPECT_EQ(&RXW::GetElementById("RXW-1234:Pedal"), copy.Find<Pedal>());
+    DestroyNow(&copy);
+    EXPECT_EQ(&RXW::GetElementById("RXW-1234:Pedal"), m_pedal);
 }
 
 struct Mistake {
