@@ -1,11 +1,15 @@
 // The program: opens the window, steps the world, and ends it in good order.
 
+#include <fcntl.h>
 #include <malloc.h>
+#include <sys/file.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <thread>
@@ -25,6 +29,7 @@
 #include "tools/automation/Server.h"
 #include "tools/automation/VorlaAppium.h"
 #include "tools/ghosts/GhostBaker.h"
+#include "ui/framework/Sticky.h"
 
 namespace {
 
@@ -55,7 +60,7 @@ struct Options {
     std::optional<std::string> ghosts;  // of that stage; empty: of all
 };
 
-// Others than these are left to the game: see Game::Platform.
+// What begins with a single dash is left to the game: see Game::Platform.
 std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
     Options options;
     for (size_t i = 0; i < arguments.size(); ++i) {
@@ -73,11 +78,29 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.scene = arguments[++i];
         } else if (name == "--bake-ghosts") {
             options.ghosts = hasValue ? arguments[++i] : "";
-        } else if (name == "--help" || name == "--frames" || name == "--picture" || name == "--scene") {
+        } else if (name.starts_with("--") && !name.starts_with("--host=") && !name.starts_with("--phone=")) {
+            if (name != "--help") std::fprintf(stderr, "'%s' can't be understood.\n", name.c_str());
             return std::nullopt;
         }
     }
     return options;
+}
+
+// Two games that save into one folder would undo each other's progress. The
+// folder is ours until the program ends, however it ends.
+bool TakeDataFolder() {
+    const std::string& folder = TheHost().dataFolder;
+    std::error_code ignored;  // without a folder nothing is saved, which the log tells
+    std::filesystem::create_directories(folder, ignored);
+    const int file = open((folder + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (file < 0) return true;
+    const auto isOurs = [file] { return flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; };
+    constexpr int k_tries = 50;  // for one that is just ending
+    for (int i = 0; i < k_tries; ++i) {
+        if (isOurs()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    return false;
 }
 
 // A headless game can still draw when somebody may ask for a picture.
@@ -101,6 +124,7 @@ void OpenWindow(const Options& options) {
 RXW::Server* StartAutomation(World& world) {
     Object& object = Object::Create("Automation");
     world.KeepAcrossScenes(object);
+    object.Add<RXW::Sticky>([](RXW::Sticky& sticky) { sticky.m_sUniqueGuid = "7a0f2f0e-6e0c-4c57-9f0e-0a3f5f5d5c11"; });
     object.Add<GameFacts>();
     VorlaAppium::Create();
     RXW::Server& server = object.Add<RXW::Server>();
@@ -110,7 +134,7 @@ RXW::Server* StartAutomation(World& world) {
     return &server;
 }
 
-void Run(World& world, const Options& options, const RXW::Server* automation) {
+void Run(World& world, const Options& options, RXW::Server* automation) {
     using Clock = std::chrono::steady_clock;
     Input& input = world.Service<Input>();
     Graphics& graphics = world.Service<Graphics>();
@@ -138,7 +162,8 @@ void Run(World& world, const Options& options, const RXW::Server* automation) {
         last = now;
         // Behind by more than a frame, the game goes on from here instead of hurrying after it.
         due = std::max(due + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(length)), now);
-        std::this_thread::sleep_until(due);
+        if (options.isHeadless && automation) automation->SleepUntil(due);
+        else std::this_thread::sleep_until(due);
     }
 }
 
@@ -158,12 +183,21 @@ int main(int argc, char** argv) {
     if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
     TheRandom().Seed(static_cast<int32_t>(std::chrono::system_clock::now().time_since_epoch().count()));
 
+    if (FindAssetFile("scenes/" + options->scene, ".xml").empty()) {
+        LogError("There is no scene '" + options->scene + "' in " + AssetFolder());
+        return EXIT_FAILURE;
+    }
+    if (!TakeDataFolder()) {
+        LogError("Another game already plays with " + TheHost().dataFolder + "; GAME_DATA can name another folder");
+        return EXIT_FAILURE;
+    }
     try {
         OpenWindow(*options);
     } catch (const std::exception& error) {
         LogError(error.what());
         return EXIT_FAILURE;
     }
+    bool isDone = true;
     {
         World world;
         world.Service<Input>();
@@ -176,10 +210,11 @@ int main(int argc, char** argv) {
         Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);
         if (!options->picture.empty()) {
             const auto picture = world.Service<Graphics>().Capture();
-            if (!picture || !picture->SaveImage(options->picture)) LogError("No picture in " + options->picture);
+            isDone = picture && picture->SaveImage(options->picture);
+            if (!isDone) LogError("No picture in " + options->picture);
         }
         world.Quit();
     }
     Window::Close();
-    return EXIT_SUCCESS;
+    return isDone ? EXIT_SUCCESS : EXIT_FAILURE;
 }

@@ -18,7 +18,7 @@ namespace {
 
 class RunningGame {
 public:
-    RunningGame() : m_folder(testing::TempDir() + "played-game") {
+    RunningGame() : m_folder(testing::TempDir() + "played-game" + std::to_string(getpid())) {
         std::filesystem::remove_all(m_folder);
         std::filesystem::create_directories(m_folder);
         int ends[2];
@@ -77,12 +77,12 @@ public:
     }
     void Click(const std::string& name) {
         WaitFor("AcceptsPresses", "True");
-        Frames(10);  // a second press too soon after the last doesn't count
         Call("ClickElement", {{"elementId", Find(name)}});
     }
     void Hold(const std::string& name) { Call("TouchDownElement", {{"elementId", Find(name)}}); }
     void LetGo(const std::string& name) { Call("TouchUpElement", {{"elementId", Find(name)}}); }
 
+    const std::string& Folder() const { return m_folder; }
     long Megabytes() const {
         std::ifstream file("/proc/" + std::to_string(m_process) + "/statm");
         long pages = 0, resident = 0;
@@ -111,6 +111,20 @@ private:
     std::string m_folder, m_url, m_token, m_facts;
     pid_t m_process = 0;
 };
+
+TEST(Program, SaysWhenItCantDoWhatIsAsked) {
+    const auto exitCode = [](const std::string& options) {
+        return WEXITSTATUS(std::system((PROGRAM " --headless " + options + " >/dev/null 2>&1").c_str()));
+    };
+    EXPECT_EQ(exitCode("--help"), 0);
+    EXPECT_EQ(exitCode("--hedless"), 1);
+    EXPECT_EQ(exitCode("--scene Nowhere"), 1);
+    EXPECT_EQ(exitCode("--frames 2 --picture /nowhere/at/all.png"), 1);
+    const RunningGame game;
+    EXPECT_EQ(exitCode("--frames 2"), 0);
+    setenv("GAME_DATA", game.Folder().c_str(), 1);
+    EXPECT_EQ(exitCode("--frames 2"), 1) << "two games with one save";
+}
 
 TEST(PlayedGame, TenRacesInARow) {
     RunningGame game;
