@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "PlayersTruck.h"
+#include "engine/audio/Audio.h"
 #include "engine/base/Codes.h"
 #include "ui/framework/ScreenNames.h"
 
@@ -34,6 +35,19 @@ TEST_F(Stunts, ALongJumpCountsFromItsStart) {
     Land();
     EXPECT_NEAR(m_tracker->LevelXP(), 2, 0.2f);
     EXPECT_THAT(m_events, ElementsAre("StuntAirStart", "StuntAirEnd"));
+}
+
+TEST_F(Stunts, TheWorldSoundsDullWhileTheTruckFlies) {
+    const AudioMixer& mixer = m_world.Service<Audio>().Mixer();
+    m_tracker->m_lowpassFilterEnabled = true;
+    for (const bool crashes : {false, true}) {
+        Fly(1.3, 0);
+        EXPECT_EQ(mixer.Snapshot(), AudioSnapshot::AirTime);
+        if (crashes) Truck().ForceAntennaBreak(0);
+        else PutTruckAt(10);
+        Wait(0.1);
+        EXPECT_EQ(mixer.Snapshot(), AudioSnapshot::InGame) << (crashes ? "crashed" : "landed");
+    }
 }
 
 TEST_F(Stunts, FlipsCountInBothDirections) {

@@ -52,7 +52,10 @@ void StuntTracker::SetTruckController(TruckController* controller) { m_truckCont
 
 void StuntTracker::OnFrame() {
     OpenWhenDue();
-    if (!WatchedTruck()) return;
+    if (!WatchedTruck()) {  // a crash or the finish in the air is heard clearly
+        if (m_playingAirSnapshot) MixFor(m_mainSnapshot, k_landingTransition);
+        return;
+    }
     const TruckController& truck = *m_truckController;
     const float seconds = static_cast<float>(GetWorld().Time().delta);
     const bool isGrounded = truck.AreWheelsGrounded() || truck.AreShellsGrounded();
