@@ -11,15 +11,15 @@ OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "assets", "
 # name, how often a strip holds it, z from and to, size from and to. Big things first: nothing stands where something else does.
 STRIPS = dict(
     Tropical=dict(
-        Near100=(("IslandPalms", 3, 28, 44, .9, 1.3), ("RockGroup", 2, 23, 32, .9, 1.6), ("SailBoat", 1, 50, 60, 1, 1.3)),
-        Middle300=(("IslandPalms", 3, 85, 130, 1.4, 2.2), ("SailBoat", 3, 80, 140, 1.6, 2.4), ("Lighthouse", 1, 110, 120, 1.7, 1.9)),
+        Near100=(("IslandPalms", 1, 30, 44, .9, 1.2), ("RockGroup", 2, 23, 32, .9, 1.6), ("SailBoat", 1, 50, 60, 1, 1.3)),
+        Middle300=(("IslandPalms", 3, 85, 130, 1.4, 2.2), ("SailBoat", 2, 80, 140, 1.6, 2.4), ("Lighthouse", 1, 110, 120, 1.7, 1.9)),
         Far800=(("VolcanoFar", 1, 290, 300, 1.4, 1.5), ("HillsFar", 2, 240, 290, 1, 1.3), ("IslandFar", 6, 160, 240, 1, 1.7))),
     Canyon=dict(
-        Near100=(("RockArch", 1, 42, 50, 1, 1.2), ("CactusTall", 7, 21, 48, .9, 1.5), ("RockRed", 4, 22, 46, 1, 2.2), ("CactusRound", 4, 21, 30, 1, 1.6), ("WindPump", 1, 30, 40, 1, 1.1)),
+        Near100=(("RockArch", 1, 42, 50, 1, 1.2), ("CactusTall", 4, 24, 48, .9, 1.5), ("RockRed", 3, 22, 46, 1, 2.2), ("CactusRound", 4, 21, 30, 1, 1.6), ("WindPump", 1, 30, 40, 1, 1.1)),
         Middle300=(("RockArch", 2, 90, 130, 2, 3), ("RockRed", 8, 70, 140, 3, 6), ("CactusTall", 10, 60, 100, 1.6, 2.2)),
         Far800=(("MesaFar", 6, 170, 280, 1, 1.6), ("MesaTowersFar", 5, 170, 280, 1, 1.5))),
     Snow=dict(
-        Near100=(("Cabin", 1, 28, 34, 1.2, 1.3), ("PineTreeSnowTall", 6, 24, 50, 1, 1.4), ("PineTreeSnow", 9, 21, 46, 1, 1.5), ("RockSnow", 3, 21, 40, 1, 1.8), ("Snowman", 1, 21, 24, 1, 1.1), ("IceSpikes", 2, 22, 40, 1, 1.5)),
+        Near100=(("Cabin", 1, 28, 34, 1.2, 1.3), ("PineTreeSnowTall", 5, 26, 50, 1, 1.4), ("PineTreeSnow", 5, 24, 46, 1, 1.5), ("RockSnow", 3, 21, 40, 1, 1.8), ("Snowman", 1, 21, 24, 1, 1.1), ("IceSpikes", 2, 22, 40, 1, 1.5)),
         Middle300=(("PineTreeSnowTall", 26, 60, 140, 1.5, 2.6),),
         Far800=(("PeaksFar", 7, 170, 260, 1, 1.5), ("PeakFar", 5, 230, 300, 1.2, 1.8))))
 CLOUDS = (("CloudA", 2, 190, 210, 4, 7), ("CloudB", 2, 190, 210, 4, 6), ("CloudC", 2, 190, 210, 4, 6))
@@ -49,7 +49,7 @@ def strip(name, things, chance, heights=None):
 
 def background(stage):
     kind, night = next(k for k in STRIPS if stage.startswith(k)), STAGES[stage].get("night")
-    parts = [f'  <model file="{stage}Beyond" name="Plain800" at="0 0 8"/>']
+    parts = [f'  <model file="{stage}Beyond" node="Beyond" name="Plain800" material="Beyond"/>']
     parts += [strip(name, things, random.Random(stage[:4] + name)) for name, things in STRIPS[kind].items()]
     parts.append(strip("Clouds400", CLOUDS[:2] if night else CLOUDS, random.Random(kind), (24, 62)))
     if night:
@@ -59,8 +59,8 @@ def background(stage):
             f'  <BackgroundSettings/>\n  <ObjectTileManager>\n{tiles}  </ObjectTileManager>\n' + "\n".join(parts) + "\n</object>\n")
 
 
-# What throws a shadow on the ground: trucks, and whatever is put on the first of these layers.
-CASTERS = "Projected Shadow Caster, Wheel Mesh, Antenna Player, Antenna Opponent, Debris"
+# What throws a shadow on the ground: trucks, loose things, and whatever is put on the first of these layers.
+CASTERS = "Projected Shadow Caster, Player Only, Opponent Only, Wheel Mesh, Antenna Player, Antenna Opponent, Debris"
 
 
 def lighting(stage):

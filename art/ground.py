@@ -51,6 +51,14 @@ def path(points, colour, more=""):
     return f'<path d="M{"L".join(f"{x:.3f} {y:.3f}" for x, y in points)}z" fill="{colour}" {more}/>'
 
 
+def soft(body, blur, **more):
+    """Blurred across the track only, so that the tile still meets itself."""
+    return f'<g filter="url(#soft{round(blur * 100)})" ' + " ".join(f'{key}="{value}"' for key, value in more.items()) + f">{body}</g>"
+
+
+SOFT = "<defs>" + "".join(f'<filter id="soft{round(b * 100)}" filterUnits="userSpaceOnUse" x="0" y="-1" width="{LONG}" height="{ACROSS + DEEP}"><feGaussianBlur stdDeviation="0 {b}"/></filter>' for b in (.04, .08, .16)) + "</defs>"
+
+
 def repeated(draw, x, *rest):
     """Things that reach over the edge of the tile go on at its other side."""
     return "".join(draw(x + shift, *rest) for shift in (-LONG, 0, LONG))
@@ -60,9 +68,7 @@ def top(stage, surface):
     lane, verge, lip, *_ = colours(stage, surface)
     out, chance = f'<rect width="{LONG}" height="{ACROSS}" fill="{verge}"/>', random.Random(surface)
     if surface in ("Sand", "Snow"):                                     # long soft ripples beside the lanes
-        for k, level in enumerate((.5, 1.1, 5.0, 5.6, 6.3, 7.0, 11.1)):
-            upper, lower = wave(level, .09, k), wave(level + .16, .10, k + 50)
-            out += path(upper + lower[::-1], mix(verge, lip, .55), 'fill-opacity=".5"')
+        out += soft("".join(path(wave(level, .09, k) + wave(level + .3, .10, k + 50)[::-1], mix(verge, lip, .5)) for k, level in enumerate((5.1, 6.2))), .08)
     for k, middle in enumerate(LANES):
         near, far = ACROSS / 2 - middle + HALF, ACROSS / 2 - middle - HALF
         swing = dict(Tarmac=0, Ice=.05).get(surface, .07)
@@ -74,9 +80,12 @@ def top(stage, surface):
             for _ in range(5):
                 x, y, w = chance.uniform(0, LONG), chance.uniform(far + .3, near - .5), chance.uniform(.5, 1.3)
                 out += repeated(lambda x: f'<path d="M{x} {y}l{w} -.22M{x + .25} {y + .16}l{w * .5} -.11" stroke="#FFFFFF" stroke-opacity=".75" stroke-width=".06" stroke-linecap="round"/>', x)
-        else:                                                           # two wheel tracks
-            for y in (near - .95, far + .95):
-                out += path(wave(y - .2, .04, k + y) + wave(y + .2, .04, k + y + 3)[::-1], mix(lane, "#5A3A4A" if surface == "Mud" else mix(lane, "#8A5A50", .6), .16))
+        else:                                                           # a hollow with two wheel tracks, a ridge on either side
+            dark = mix(lane, "#5A3A4A" if surface == "Mud" else mix(lane, "#8A5A50", .6), .22)
+            out += soft(path(wave(far - .05, swing, k * 7 + 1) + wave(far + .3, swing, k * 7 + 1)[::-1], dark), .08)
+            out += soft("".join(path(wave(y - .22, .04, k + y) + wave(y + .22, .04, k + y + 3)[::-1], dark, 'fill-opacity=".5"') for y in (near - .95, far + .95)), .08)
+            for edge, seed in ((far - .13, k * 7 + 1), (near - .03, k * 7 + 2)):
+                out += soft(path(wave(edge, swing, seed) + wave(edge + .17, swing, seed)[::-1], mix(verge, "#FFFFFF", .4)), .04)
     spots = dict(Sand=(16, .05, mix(verge, lane, .9)), Snow=(12, .08, "#FFFFFF"), Mud=(14, .16, mix(lane, "#2A1A20", .35)), Tarmac=(10, .05, mix(verge, lane, .25)), Ice=(0, 0, ""))[surface]
     for _ in range(spots[0]):
         x, y, r = chance.uniform(0, LONG), chance.uniform(.3, ACROSS - .3), spots[1] * chance.uniform(.6, 1.5)
@@ -94,12 +103,17 @@ def front(stage, surface):
     out = f'<rect width="{LONG}" height="{DEEP}" fill="{soil}"/>'
     line = wave(1.75, .16, 3)
     out += path(line + [(LONG, DEEP + 1), (0, DEEP + 1)], deep)
-    for _ in range(9):
-        x, y, r = chance.uniform(0, LONG), chance.uniform(1.15, 2.7), chance.uniform(.06, .17)
-        turns = [(math.tau * i / 7 + chance.uniform(-.2, .2), r * chance.uniform(.8, 1.1)) for i in range(7)]
-        stone = mix(soil, lip, .45)
-        out += repeated(lambda x: path([(x + a * math.cos(t), y + a * math.sin(t) * .8) for t, a in turns], stone)
-                        + path([(x + a * .8 * math.cos(t) - r * .1, y + a * .6 * math.sin(t) - r * .16) for t, a in turns], mix(stone, "#FFFFFF", .22)), x)
+    for i in range(8):
+        x, y, r = LONG * (i + chance.uniform(.1, .9)) / 8, chance.uniform(1.3, 2.65), chance.choice((.07, .1, .2))
+        turns = [(math.tau * i / 7 + chance.uniform(-.2, .2), r * chance.uniform(.85, 1.1)) for i in range(7)]
+        stone = mix(soil, lip, .5)
+
+        def facets(x):
+            """A stone, its shadow and the face that the sun finds."""
+            around = lambda size, dx=0, dy=0: [(x + dx + a * size * math.cos(t), y + dy + a * size * math.sin(t) * .85) for t, a in turns]
+            return (path(around(1, r * .12, r * .35), mix(deep, "#40182A", .3), 'fill-opacity=".55"') + path(around(1), mix(stone, deep, .35)) + path(around(.86, -r * .08, -r * .12), stone)
+                    + path(around(.6, -r * .18, -r * .26), mix(stone, "#FFFFFF", .25)))
+        out += repeated(facets, x)
     count = 5 if surface in ("Ice",) else 4
     wide = LONG / count
 
@@ -113,13 +127,15 @@ def front(stage, surface):
             else:
                 d += f"C{x + wide * .08} {low} {x + wide * .92} {low} {x + wide} {.42 + down}"
         return f'<path d="{d}V-1z" fill="{colour}"/>'
-    out += lips(.09, mix(soil, deep, .75)) + lips(0, lip)
-    out += path([(x, y) for x, y in wave(.0, .0, 1)] + wave(.13, .015, 9)[::-1], mix(lip, "#FFFFFF", .35))
-    return out
+    shade = mix(soil, deep, .8)
+    out += soft(lips(.2, shade), .08, opacity=.55) + lips(.1, shade) + lips(0, "url(#icing)")
+    out += (f'<linearGradient id="icing" gradientUnits="userSpaceOnUse" x1="0" x2="0" y1="0" y2=".95"><stop offset=".1" stop-color="{mix(lip, "#FFFFFF", .22)}"/>'
+            f'<stop offset=".45" stop-color="{lip}"/><stop offset="1" stop-color="{mix(lip, soil, .3)}"/></linearGradient>')
+    return out + soft(path([(0, -.2), (LONG, -.2)] + wave(.12, .015, 9)[::-1], mix(lip, "#FFFFFF", .45)), .04)
 
 
 if __name__ == "__main__":
     for stage in sys.argv[1:] or STAGES:
         for surface in LOOKS:
-            body = top(stage, surface) + f'<svg y="{ACROSS}" width="{LONG}" height="{DEEP}">{front(stage, surface)}</svg>'
-            write(f"{stage}Tile{surface}", body, LONG, ACROSS + DEEP, SCALE, 64, "ground")
+            body = SOFT + top(stage, surface) + f'<svg y="{ACROSS}" width="{LONG}" height="{DEEP}">{front(stage, surface)}</svg>'
+            write(f"{stage}Tile{surface}", body, LONG, ACROSS + DEEP, SCALE, 128, "ground")

@@ -44,7 +44,7 @@ def look(light=DAY, name="Palette", ghost=None):
         tint = add("Emission", mix(rim, solid(ghost), (1, 1, 1, 1)), 1.0)
         shader = add("MixShader", .55, shader.outputs[0], tint.outputs[0])
         shader = add("MixShader", add("MapRange", rim, 0, 1, .58, .95).outputs[0], add("BsdfTransparent").outputs[0], shader.outputs[0])
-    far = add("MapRange", add("CameraData").outputs["View Distance"], *light["haze"], 0, .85).outputs[0]
+    far = add("MapRange", add("CameraData").outputs["View Distance"], *light["haze"], 0, 1).outputs[0]
     shader = add("MixShader", far, shader.outputs[0], add("Emission", solid(light["low"]), 1).outputs[0])
     shader = add("MixShader", add("NewGeometry").outputs["Backfacing"], shader.outputs[0], add("BsdfTransparent").outputs[0])  # as the game culls
     tree.links.new(shader.outputs[0], add("OutputMaterial").inputs[0])

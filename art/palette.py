@@ -10,7 +10,7 @@ PALETTE = dict(
 
 # Light of a stage: sky above and at the horizon, sun (colour, power, height and side in degrees), ambient on faces that look up
 # and down, haze from and to (metres). Ground: lane, verge, lip, soil, deep soil, plain near and far.
-DAY = dict(sky="#2E9BF0", low="#BDEBFF", sun="#FFF0D0", power=2.7, angle=(46, -34), above="#BCC8EA", below="#A07E88", haze=(60, 600))
+DAY = dict(sky="#2E9BF0", low="#BDEBFF", sun="#FFF0D0", power=2.7, angle=(46, -34), above="#BCC8EA", below="#A07E88", haze=(60, 700))
 NIGHT = dict(DAY, sun="#A9C4FF", power=2.3, angle=(44, -30), above="#8C9EE4", below="#5E5698", night=True)
 STAGES = dict(
     Tropical=dict(DAY, sky="#1390F0", low="#C4F0FF", back="island", things=("palm", "parasol"),
@@ -31,24 +31,9 @@ STAGES = dict(
                         ground=("#EFAE84", "#F8C79C", "#FFC07A", "#C8705E", "#8E4A5E", "#F08A8A", "#6A4CC0"), shore="#FFE0C0"),
 )
 
-# What grows and stands on the slope behind the track, the most frequent first; nights add lamps.
-SLOPE = dict(Tropical="PalmTree PalmTreeTall Bush PalmTreeSmall Parasol BushFlower Rock BeachChair Surfboard BeachHut".split(),
-             Canyon="CactusTall RockRed CactusRound Bush WindPump".split(), Snow="PineTreeSnow PineTreeSnowTall RockSnow Snowman IceSpikes Cabin".split())
-
 
 def linear(name):
     """Palette name or hex text -> (r, g, b, shine), linear light as the game and glTF want it."""
     h = PALETTE.get(name, name).lstrip("#").ljust(8, "0")
     r, g, b, a = (int(h[i:i + 2], 16) / 255 for i in (0, 2, 4, 6))
     return *((c / 12.92 if c < .04045 else ((c + .055) / 1.055) ** 2.4) for c in (r, g, b)), a
-
-
-if __name__ == "__main__":                             # python3 art/palette.py: the light of each stage for the game
-    import json, os
-    path = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "assets", "data", "environments.json")
-    os.makedirs(os.path.dirname(path), exist_ok=True)
-    keep = "sky low sun power angle above below haze ground shore".split()
-    with open(path, "w") as file:
-        rows = (f'  "{name}": ' + json.dumps({key: PALETTE.get(light[key], light[key])[:7] if key == "shore" else light[key] for key in keep if key in light} | dict(
-            night=light.get("night", False), slope=next(SLOPE[k] for k in SLOPE if name.startswith(k)) + ["LampPost", "Lanterns"] * light.get("night", False))) for name, light in STAGES.items())
-        file.write("{\n" + ",\n".join(rows) + "\n}\n")

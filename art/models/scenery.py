@@ -88,8 +88,8 @@ def BeachChair():
 
 @model
 def Surfboard():
-    """Stuck in the sand, upright."""
-    board = extrude(outline((-.02, -.2), (-.30, .5, .3), (-.30, 1.6, .5), (0, 2.35, .2), (.30, 1.6, .5), (.30, .5, .3), (.02, -.2), steps=5), .12, "lemon", .045)
+    """Stuck in the sand, upright. Not yellow: Zest drives past in front of it."""
+    board = extrude(outline((-.02, -.2), (-.30, .5, .3), (-.30, 1.6, .5), (0, 2.35, .2), (.30, 1.6, .5), (.30, .5, .3), (.02, -.2), steps=5), .12, "white", .045)
     stripe = extrude([(-.05, .1), (-.05, 2.1), (.05, 2.1), (.05, .1)], .14, "coral", .01, rounds=1)
     board.data.transform(Matrix.Rotation(math.radians(9), 4, "Y"))
     stripe.data.transform(Matrix.Rotation(math.radians(9), 4, "Y"))
@@ -370,11 +370,15 @@ def Stars():
 
 
 def beyond(stage):
-    """Sea, plain or ice from 12 m behind the track to the horizon, 1600 m wide: let it follow the camera along x. Its foam or edge lies at y = 0."""
+    """Sea, plain or ice from under the track to the horizon, 800 m wide: let it follow the camera along x. Where the ground
+    ends in a ravine one sees its front, another layer of the cake."""
     near, far = STAGES[stage]["ground"][5:]
     shore = STAGES[stage].get("shore", near)
-    bands = [(900, far), (72, far), (26, near), (14.6, near), (14, shore), (12, shore)]
-    node("Beyond", [sheet([[(x, y, 0) for y, _ in bands] for x in (-800, 800)], [c for _, c in bands], blend=True)])
+    mix = lambda t: "#" + "".join(f"{round(int(near[i:i + 2], 16) * (1 - t) + int(far[i:i + 2], 16) * t):02X}" for i in (1, 3, 5))
+    bands = [(900, far), (130, far), (85, mix(.8)), (58, mix(.45)), (40, mix(.15)), (28, near), (-5.9, near)]
+    front = [(0, shore), (-.25, shore), (-.3, near), (-4, mix(.5)), (-40, far)]
+    node("Beyond", [sheet([[(x, y, 0) for y, _ in bands] for x in (-400, 400)], [c for _, c in bands], blend=True),
+                    sheet([[(x, -5.9, z) for z, _ in front] for x in (-400, 400)], [c for _, c in front], blend=True)])
 
 
 for stage in STAGES:

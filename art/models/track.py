@@ -8,10 +8,10 @@ from kit import *
 LANE, WIDE, POST = 3.9, 3.3, 6.4                       # middle and width of a lane; where gate posts stand
 
 
-def striped(height, radius, colours, y, steps=6, x=0, foot=True):
+def striped(height, radius, colours, x, y, steps=6):
+    """A post that stands on the slope behind the track, where the ground may lie lower."""
     parts = [lathe([(radius, i * height / steps), (radius, (i + 1) * height / steps)], colours[i % 2], 10, at=(x, y, 0)) for i in range(steps)]
-    parts.append(ball(radius * 1.7, "lemon", steps=10, at=(x, y, height + radius)))
-    return parts + ([lathe([(radius * 2.6, -.6), (radius * 2.6, .18), (radius * 2, .3), (0, .3)], "navy", 10, at=(x, y, 0))] if foot else [])
+    return parts + [ball(radius * 1.7, "lemon", steps=10, at=(x, y, height + radius)), lathe([(radius * 2.6, -1.6), (radius * 2.6, .18), (radius * 2, .3), (0, .3)], "navy", 10, at=(x, y, 0))]
 
 
 def cloth(x, y, z, long, high, paint_, waves=6, rows=2):
@@ -31,39 +31,75 @@ def cloth(x, y, z, long, high, paint_, waves=6, rows=2):
     return parts
 
 
-def chequers(y, z, wide, columns, rows=2, size=.42, x=0, colours=("ink", "white")):
-    return [box((.12, wide / columns, size), colours[(i + k) % 2], 0, at=(x, y + (i - (columns - 1) / 2) * wide / columns, z - k * size)) for i in range(columns) for k in range(rows)]
+def flag(x, y, z, colours, long=1.7, high=1.0, rows=2):
+    """On a pole of its own, which stands on top of a post."""
+    return [tube([(x, y, z - 1.3), (x, y, z)], .06, "white"), *cloth(x + .06, y, z - .05, long, high, lambda i, k: colours[(i + k) % 2], rows=rows)]
+
+
+def chequers(x, z, columns, rows, size, y, colours=("ink", "white")):
+    """A board of squares that looks at the camera."""
+    return [sheet([[Vector((x + (i + side) * size, y, z - k * size)) for k in range(rows + 1)] for side in (0, 1)], [colours[(i + k) % 2] for k in range(rows)]) for i in range(columns)]
+
+
+def line(x, colours, columns=2, size=.56):
+    """Painted over both lanes, towards +x."""
+    rows = int((POST - .6) * 2 / size)
+    return [sheet([[Vector((x + (i + side) * size, (rows / 2 - k) * size, .03)) for k in range(rows + 1)] for side in (0, 1)], [colours[(i + k) % 2] for k in range(rows)]) for i in range(columns)]
+
+
+def bunting(left, right, y, z, colours, count=9, sag=.35):
+    """Pennants on a string."""
+    drop_ = lambda t: z - sag * (1 - (2 * t - 1) ** 2)
+    at = lambda t: Vector((left + (right - left) * t, y, drop_(t)))
+    parts = [tube([at(i / 8) for i in range(9)], .03, "white", 4)]
+    for i in range(count):
+        a, b = at((i + .1) / count), at((i + .9) / count)
+        parts.append(extrude([(a.x, a.z), (b.x, b.z), ((a.x + b.x) / 2, min(a.z, b.z) - .55)], .04, colours[i % len(colours)], .008, rounds=1, at=(0, y, 0)))
+    return parts
 
 
 # ---- Start, checkpoint, finish -------------------------------------------------------------------------
+# Gates stand behind both lanes and look at the camera: one across the track is seen from its edge, and its near post hides
+# the truck. What the truck crosses is the line on the ground.
+BEHIND = POST + .7
+
+
 @model
 def StartGate():
-    """Nodes: Gate, and the three lamps that the countdown lights one after another."""
-    beam = [box((.5, POST * 2 + .5, .55), "teal", .08, 2, at=(0, 0, 5.6)), box((.54, POST * 2 - .4, .12), "cream", .03, at=(0, 0, 5.6))]
-    posts = [part for y in (-POST, POST) for part in striped(5.4, .27, ("teal", "cream"), y)]
-    board = [box((2.5, .3, .95), "navy", .12, 2, at=(0, -POST - .12, 4.4))]
-    node("Gate", beam + posts + board + cloth(.15, POST, 7.0, 1.7, .95, lambda i, k: ("lemon", "teal")[(i // 2 + k) % 2]) + [tube([(0, POST, 5.8), (0, POST, 7.1)], .06, "white"),
-         *cloth(.15, -POST, 7.0, 1.7, .95, lambda i, k: ("lemon", "teal")[(i // 2 + k) % 2]), tube([(0, -POST, 5.8), (0, -POST, 7.1)], .06, "white")])
+    """Nodes: Gate, and the three lamps that the countdown lights one after another. The line ends at the origin's x."""
+    left, right, y = -.8, 5.6, BEHIND
+    middle = (left + right) / 2
+    board = [box((5.5, .3, 1.45), "navy", .14, 2, at=(middle, y - .1, 3.65)), box((5.75, .2, 1.7), "cream", .16, 2, at=(middle, y, 3.65))]
+    posts = [part for x in (left, right) for part in striped(4.5, .27, ("teal", "cream"), x, y)]
+    node("Gate", posts + board + chequers(middle - 2.6, 4.17, 2, 2, .52, y - .27, ("lemon", "ink")) + chequers(middle + 1.56, 4.17, 2, 2, .52, y - .27, ("lemon", "ink"))
+         + bunting(left, right, y - .2, 2.75, ("lemon", "teal", "pink", "cream"), 10, .2) + line(-1.17, ("ink", "white")))
     for i, colour in enumerate(("#FF5A3CFF", "#FFD02EFF", "#9BEA4AFF")):
-        node(f"Lamp{i + 1}", [lathe([(0, 0), (.3, 0), (.27, .1), (0, .16)], colour, 14, turn=(90, 0, 0))], ((i - 1) * .76, -POST - .28, 4.4))
+        node(f"Lamp{i + 1}", [lathe([(0, 0), (.42, 0), (.38, .12), (0, .2)], colour, 18, turn=(90, 0, 0))], (middle + (i - 1) * 1.02, y - .26, 3.65))
 
 
 @model
 def CheckpointGate():
     """Nodes: Gate stays; Waiting shows until a truck has passed, then Reached does."""
-    node("Gate", [part for y in (-POST, POST) for part in striped(5.2, .25, ("white", "slate"), y)] + [tube([(0, -POST, 5.0), (0, 0, 4.75), (0, POST, 5.0)], .05, "navy", 6)])
-    node("Waiting", [part for y in (-POST, POST) for part in cloth(.15, y, 4.75, 2.1, 1.25, lambda i, k: "coral" if k else "cream", rows=3)]
-         + [box((.08, .8, .95), ("coral", "cream")[i % 2], .02, at=(0, (i - 5.5) * 1.0, 4.35)) for i in range(12)])
-    node("Reached", [part for y in (-POST, POST) for part in cloth(.15, y, 4.75, 2.1, 1.25, lambda i, k: "#8FD13FF0" if (i // 2 + k) % 2 else "white", rows=2)]
-         + [box((.08, .8, .95), ("lime", "lemon")[i % 2], .02, at=(0, (i - 5.5) * 1.0, 4.35)) for i in range(12)])
+    left, right, y = .3, 5.3, BEHIND
+    node("Gate", [part for x in (left, right) for part in striped(4.0, .24, ("white", "slate"), x, y)])
+
+    def dress(name, strong, pale, high):
+        middle = (left + right) / 2
+        node(name, [box((4.5, .16, 1.0), strong, .1, 2, at=(middle, y - .1, 3.2)), extrude(outline((-.3, -.3), (.0, -.3), (.3, 0), (.0, .3), (-.3, .3), (0, 0)), .1, pale, .01, rounds=1, at=(middle - 1.2, y - .2, 3.2)),
+                    extrude(outline((-.3, -.3), (.0, -.3), (.3, 0), (.0, .3), (-.3, .3), (0, 0)), .1, pale, .01, rounds=1, at=(middle + 1.2, y - .2, 3.2)), extrude(star(.42, 0, 0), .12, pale, .01, rounds=1, at=(middle, y - .2, 3.2)),
+                    *(part for x in (left, right) for part in flag(x, y, high, (strong, pale))), *line(0, (strong, pale), 1)])
+    dress("Waiting", "coral", "cream", 5.3)
+    dress("Reached", "lime", "white", 5.6)
 
 
 @model
 def FinishGate():
     """Nodes: Gate stays; Sign stands in the player's lane and is driven through; Debris1 to 8 are the same sign in pieces."""
-    posts = [part for y in (-POST, POST) for part in striped(5.6, .3, ("coral", "cream"), y)]
-    flags = [part for y in (-POST, POST) for part in [tube([(0, y, 5.8), (0, y, 7.5)], .06, "white"), *cloth(.1, y, 7.45, 2.2, 1.3, lambda i, k: ("ink", "white")[(i + k) % 2], rows=3)]]
-    node("Gate", posts + flags + chequers(0, 5.2, POST * 2 - .4, 18, size=.66))
+    left, right, y = .2, 7.4, BEHIND
+    middle = (left + right) / 2
+    posts = [part for x in (left, right) for part in striped(4.4, .3, ("coral", "cream"), x, y) + flag(x, y, 6.0, ("ink", "white"), 1.7, 1.0)]
+    node("Gate", posts + [box((6.3, .2, 1.75), "coral", .08, 2, at=(middle, y, 3.45))] + chequers(middle - 3.0, 4.2, 12, 3, .5, y - .12) + bunting(left, right, y - .2, 2.45, ("lemon", "lime", "pink", "teal"), 11, .2)
+         + line(0, ("ink", "white")))
     frame = lambda: [box((.16, 3.4, .16), "coral", .03, at=(0, 0, h)) for h in (.15, 2.35)] + [box((.16, .16, 2.2), "coral", .03, at=(0, y, 1.25)) for y in (-1.62, 1.62)]
     tiles = lambda: [box((.1, .53, .52), ("ink", "white")[(i + k) % 2], 0, at=(0, (i - 2.5) * .53, .47 + k * .52)) for i in range(6) for k in range(4)]
     node("Sign", frame() + tiles(), (0, -LANE, 0))
@@ -72,9 +108,9 @@ def FinishGate():
 
 @model
 def Launcher():
-    """Rails from 12 m behind the line up to it. Nodes: Rails; Pusher, whose origin is its front face on the ground."""
-    rails = [box((12, .22, .14), "steel", .03, at=(-6, y + side, .07)) for y in (-LANE, LANE) for side in (-1.3, 1.3)]
-    rails += [box((.3, 3.0, .08), "wood", .02, at=(-.5 - i, y, .03)) for i in range(12) for y in (-LANE, LANE)]
+    """Rails over 12 m up to the line. Nodes: Rails; Pusher, whose origin is its front face on the ground."""
+    rails = [box((12, .22, .14), "steel", .03, at=(-7.4, y + side, .07)) for y in (-LANE, LANE) for side in (-1.3, 1.3)]
+    rails += [box((.3, 3.0, .08), "wood", .02, at=(-1.9 - i, y, .03)) for i in range(12) for y in (-LANE, LANE)]
     node("Rails", rails)
     plate = [box((.35, 2.7, 1.5), "coral", .08, 2, at=(-.2, 0, .95)), box((.1, 2.2, .3), "cream", .03, at=(-.02, 0, .95)), box((1.6, .3, .3), "navy", .05, at=(-1.0, 1.1, .3)), box((1.6, .3, .3), "navy", .05, at=(-1.0, -1.1, .3))]
     spring = tube([(-.4 - 1.9 * i / 40, .42 * math.cos(i * .785), .95 + .42 * math.sin(i * .785)) for i in range(41)], .07, "lemon", 5)
@@ -115,8 +151,8 @@ def BridgeCrumble():
 def BridgePlatform():
     """A firm deck of 1 m over both lanes, to be repeated or stretched along x from its origin; with a pillar 12 m deep."""
     full = LANE * 2 + WIDE
-    node("Deck", [box((1, full, .25), "cream", 0, at=(.5, 0, -.125)), box((1, full - .3, .35), "teal", 0, at=(.5, 0, -.42))]
-         + mirrored(box((1, .22, .34), "coral", 0, at=(.5, -full / 2 + .1, .05)), box((.5, .24, .345), "white", 0, at=(.25, -full / 2 + .1, .05))))
+    node("Deck", [box((1, full, .25), "cream", 0, at=(.5, 0, -.125)), box((1, full - .3, .35), "teal", 0, at=(.5, 0, -.42)), *(box((1, WIDE, .02), "plank", 0, at=(.5, y, .0)) for y in (-LANE, LANE))]
+         + mirrored(box((1, .22, .34), "coral", 0, at=(.5, -full / 2 + .1, .05)), box((1, .24, .1), "white", 0, at=(.5, -full / 2 + .1, .0))))
     node("Pillar", [part for y in (-LANE, LANE) for part in (box((.9, 1.4, 12), "slate", .08, at=(0, y, -6.5)), box((1.5, 2.2, .4), "cream", .06, at=(0, y, -.78)))])
 
 
@@ -151,8 +187,9 @@ def tower(high, wide, colour="cream", roof="teal", x=0, y=0):
 
 @model
 def DrawbridgeTower():
-    """Stands at the hinge, beside both lanes."""
-    node("Tower", mirrored(*tower(5.6, 1.2, y=-POST - .2)) + [box((.3, POST * 2, .35), "wood", .06, at=(0, 0, 5.0))], smooth=30)
+    """Two at the hinge, behind both lanes: one in front would hide the truck."""
+    node("Tower", [*tower(5.6, 1.2, x=-1.6, y=POST + .9), *tower(6.4, 1.2, x=1.6, y=POST + .9), box((2.2, .3, .35), "wood", .06, at=(0, POST + .9, 4.6)),
+                   box((2.2, .5, 1.0), "cream", .06, at=(0, POST + .9, .5))], smooth=30)
 
 
 # ---- Things that throw ------------------------------------------------------------------------------------
@@ -270,8 +307,8 @@ def FlipFlap():
 
 @model
 def DoorDrop():
-    """Nodes: Frame, 14 m high beside both lanes; Door, one lane, 6 m high on its lower edge; Debris1 to 6, the same door in pieces."""
-    frame = [part for y in (-LANE - 1.95, 0, LANE + 1.95) for part in (box((.42, .32, 13), "slate", .06, at=(0, y, 6.5)), box((.5, .4, .5), "lemon", .05, at=(0, y, 6.8)))]
+    """Nodes: Frame, 14 m high, with no post in front, which would hide the truck; Door, one lane, 6 m high on its lower edge; Debris1 to 6, the same door in pieces."""
+    frame = [part for y in (0, LANE + 1.95) for part in (box((.42, .32, 13), "slate", .06, at=(0, y, 6.5)), box((.5, .4, .5), "lemon", .05, at=(0, y, 6.8)))]
     node("Frame", frame + [box((1.0, LANE * 2 + 4.8, .7), "navy", .1, 2, at=(0, 0, 13.2)), *(lathe([(0, -.3), (.55, -.3), (.55, .3), (0, .3)], "lemon", 14, at=(0, y, 12.9), turn=(90, 0, 0)) for y in (-LANE, LANE))])
     door = lambda: [box((.34, WIDE, 1.94), ("coral", "cream", "coral")[i], .04, at=(0, 0, 1 + i * 2)) for i in range(3)] + [box((.4, .25, 6), "brick", .04, at=(0, y, 3)) for y in (-WIDE / 2 + .12, WIDE / 2 - .12)]
     node("Door", door() + [extrude(star(.75, 0, 3), .38, "lemon", .02, rounds=1, turn=(0, 0, 90))], (0, -LANE, .02))

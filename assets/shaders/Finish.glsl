@@ -11,7 +11,7 @@ vec3 ToScreen(vec3 c) {
 vec3 FromScreen(vec3 c) { return c * (c * (c * 0.305306011 + 0.682171111) + 0.012522878); }
 
 vec3 Haze(vec3 colour) {
-    return mix(colour, uHorizon.rgb, uHaze.z * clamp((vDepth - uHaze.x) * uHaze.y, 0.0, 1.0));
+    return mix(colour, uHorizon.rgb, clamp((vDepth - uHaze.x) * uHaze.y, 0.0, 1.0));
 }
 
 // What opaque things write. Alpha tells the blur how far behind its start this is.

@@ -1,5 +1,5 @@
 // The shadow of whatever stands above, drawn from the sun into one texture.
-// Ground and scenery read it; a truck would shade itself.
+// Only the ground reads it; a truck would shade itself.
 uniform sampler2D _ProjectedShadowTexture;
 uniform mat4 _World2ProjectedShadowCamera;
 uniform float _ProjectedShadowOrthographicSize;  // 1 / half its height

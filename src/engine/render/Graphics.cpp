@@ -280,7 +280,7 @@ void Graphics::SetFrameValues(const Mat4& toCamera, const Mat4& projection, bool
     values.below = ToLinear(air.m_below);
     values.sky = ToLinear(air.m_sky);
     values.horizon = ToLinear(air.m_horizon);
-    values.haze = Vec4(air.m_haze.x, 1 / std::max(air.m_haze.y - air.m_haze.x, 0.001f), 0.85f, 0);
+    values.haze = Vec4(air.m_haze.x, 1 / std::max(air.m_haze.y - air.m_haze.x, 0.001f), 0, 0);
     values.lens = Vec4(1 / projection[0][0], 1 / projection[1][1], projection[2][0], projection[2][1]);
     if (hasEffects) {
         const auto read = [](Name name) {

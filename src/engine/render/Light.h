@@ -24,7 +24,7 @@ public:
     Colour m_below{0.627f, 0.494f, 0.533f, 1};
     Colour m_sky{0.075f, 0.565f, 0.941f, 1};  // overhead
     Colour m_horizon{0.769f, 0.941f, 1, 1};
-    Vec2 m_haze{60, 600};  // from here on, and at its thickest there; metres
+    Vec2 m_haze{60, 700};  // metres: begins here, and hides all there
 
     void OnEnable() override;
     void OnDisable() override;

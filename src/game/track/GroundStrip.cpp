@@ -8,14 +8,21 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Layers.h"
 #include "game/track/build/GroundMesh.h"
+#include "game/track/build/Roadside.h"
 
 COMPONENT(GroundStrip)
 
+constexpr float k_besideGates = 8;  // metres at both ends without palms and the like
+
 void GroundStrip::OnWake() {
-    Object& seen = Object::Create("Ground", {.parent = &GetObject()});
-    seen.SetLocalPosition(Vec3(0));
-    seen.SetLayer(LayerNumber("Ground Mesh"));
-    seen.Add<MeshRenderer>([](MeshRenderer& made) { made.SetMesh(std::make_shared<Mesh>()); });
+    const auto make = [&](const char* name, const char* layer) {
+        Object& seen = Object::Create(name, {.parent = &GetObject()});
+        seen.SetLocalPosition(Vec3(0));
+        seen.SetLayer(LayerNumber(layer));
+        return &seen.Add<MeshRenderer>([](MeshRenderer& made) { made.SetMesh(std::make_shared<Mesh>()); });
+    };
+    m_ground = make("Ground", "Ground Mesh");
+    m_roadside = make("Roadside", "Projected Shadow Caster");
     Draw();
     if (!m_isSolid) return;
     for (const char* layer : {"Hill Props", "Hill Player"}) {
@@ -48,15 +55,21 @@ float GroundStrip::Foot() const {
 
 void GroundStrip::Draw() {
     m_foot = Foot();
-    auto& renderer = *GetObject().FindChild("Ground")->Find<MeshRenderer>();
-    Mesh& mesh = *renderer.SharedMesh();
+    const Level* level = GetWorld().Find<Level>();
+    const EnvironmentType environment = level ? level->m_environmentType : EnvironmentType::Tropical;
+    Roadside roadside;
+    roadside.Load(environment);
+    Mesh &mesh = *m_ground->SharedMesh(), &beside = *m_roadside->SharedMesh();
     mesh.Clear();
+    beside.Clear();
     std::vector<GroundColumn> columns;
     const auto finishPiece = [&] {
         if (columns.empty()) return;
         Mesh piece;
         FillGround(piece, columns, {.foot = *m_foot, .closesStart = true, .closesEnd = true});
         mesh.Append(std::array{Mesh::Piece{&piece}});
+        roadside.Fill(piece, columns, *m_foot, Vec2(k_besideGates));
+        beside.Append(std::array{Mesh::Piece{&piece}});
         columns.clear();
     };
 
@@ -79,7 +92,6 @@ void GroundStrip::Draw() {
     }
     finishPiece();
     mesh.Changed();
-
-    const Level* level = GetWorld().Find<Level>();
-    renderer.SetSharedMaterial(GroundMaterial(level ? level->m_environmentType : EnvironmentType::Tropical, m_surface, m_surface));
+    beside.Changed();
+    m_ground->SetSharedMaterial(GroundMaterial(environment, m_surface, m_surface));
 }

@@ -3,8 +3,11 @@
 #include <optional>
 #include <vector>
 
+#include "engine/base/Ref.h"
 #include "engine/scene/Component.h"
 #include "game/track/LevelSection.h"
+
+class MeshRenderer;
 
 // Ground that belongs to a template: start line, checkpoint, the floor of an
 // obstacle. Draws it in the stage's look and, unless told otherwise, carries
@@ -28,4 +31,5 @@ private:
     void Draw();
     float Foot() const;
     std::optional<float> m_foot;  // as drawn
+    Ref<MeshRenderer> m_ground, m_roadside;
 };

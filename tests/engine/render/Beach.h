@@ -159,7 +159,7 @@ private:
             const auto linear = [](float part) { return std::pow(part, 2.2f); };
             mesh.m_positions.push_back({x, k_sea, k_bands[i].z});
             mesh.m_colours.push_back({linear(c.r), linear(c.g), linear(c.b), 0});
-        }), LoadResource<Material>("Water"));
+        }), LoadResource<Material>("Beyond"));
     }
 
     // As the stage's shadow component does it, before the cameras draw.

@@ -37,7 +37,7 @@ struct FrameValues {
     Mat4 toClip, toCamera;
     Vec4 eye;    // w: game time in seconds
     Vec4 above, below, sky, horizon;
-    Vec4 haze;   // from, 1 / length, greatest share; metres
+    Vec4 haze;   // from, 1 / length; metres
     Vec4 blur;   // from, 1 / length of the depth that opaque shaders write into alpha; 0 length: alpha is 1
     Vec4 lens;   // from the picture's -1..1 to a direction in the camera: x, y scale, x, y offset
     Vec4 screen; // width, height of the target in pixels; number of suns

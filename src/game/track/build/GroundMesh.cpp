@@ -13,12 +13,12 @@ struct Row {
     float depth;  // z
     float down;   // below the line
     float v;      // in the picture
-    float slope;  // 0 on the track, 1 at the foot of the slope behind it
+    float slope;  // 0 on the track, 1 on the shore behind it
     Vec2 normal;  // share of the ground's own, and towards the far side
 };
-constexpr std::array<Row, k_groundRows> k_rows{{{18, 0.2f, 1, 1, {0.98f, 0.17f}},
-                                                {12, 0, 1, 0.5f, {0.98f, 0.17f}},
-                                                {6, 0, 1, 0, {1, 0}},
+constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.99f, 1, {0.98f, 0.17f}},
+                                                {k_shoulder, 0, 0.99f, 0, {1, 0}},
+                                                {6, 0, 0.99f, 0, {1, 0}},
                                                 {-5.85f, 0, 0.21f, 0, {1, 0}},
                                                 {-5.96f, 0.03f, 0.203f, 0, {0.7f, -0.7f}},
                                                 {-6, 0.12f, 0.195f, 0, {0.2f, -0.98f}},
@@ -27,21 +27,31 @@ constexpr std::array<Row, k_groundRows> k_rows{{{18, 0.2f, 1, 1, {0.98f, 0.17f}}
                                                 {-6, 12, 0.002f, 0, {0, -1}},
                                                 {-6, 60, 0.002f, 0, {0, -1}}}};
 
+// The cake cut through: icing and soils go on around the corner. It reaches up to the very
+// edge, for the ground that follows may lie lower and one would see the sea in between.
 void AddWall(Mesh& mesh, const GroundColumn& column, const GroundEnds& ends, float facing) {
+    struct Corner {
+        float depth, down, v;
+    };
+    const float shore = column.place.y - ends.foot;
+    constexpr float k_bottom = 60;
+    const std::array corners{Corner{-6, 0.12f, 0.195f},   Corner{-6, 3, 0.002f},      Corner{-6, k_bottom, 0.002f},
+                             Corner{-5.85f, 0, 0.2f},     Corner{-5.85f, 3, 0.002f},  Corner{-5.85f, k_bottom, 0.002f},
+                             Corner{k_shoulder, 0, 0.2f}, Corner{k_shoulder, 3, 0.002f}, Corner{k_shoulder, k_bottom, 0.002f},
+                             Corner{k_shore, shore, 0.15f}, Corner{k_shore, shore + 3, 0.002f}, Corner{k_shore, k_bottom, 0.002f}};
     const auto first = static_cast<uint16_t>(mesh.m_positions.size());
-    const float x = column.place.x, y = column.place.y;
-    for (const Vec3 corner : {Vec3(x, ends.foot, 18), Vec3(x, y, 6), Vec3(x, y - 0.1f, -6), Vec3(x, y - 60, -6),
-                              Vec3(x, y - 60, 18)}) {
-        mesh.m_positions.push_back(corner);
+    for (const Corner& corner : corners) {
+        mesh.m_positions.push_back({column.place.x, column.place.y - corner.down, corner.depth});
         mesh.m_normals.push_back({facing, 0, 0});
         mesh.m_colours.push_back({1, 1, 0, 0.85f});
-        mesh.m_uvs.push_back({corner.z / 6, 0.06f});
+        mesh.m_uvs.push_back({corner.depth / 6, corner.v});
     }
-    for (uint16_t i = 1; i < 4; ++i) {
-        const auto a = static_cast<uint16_t>(first + i), b = static_cast<uint16_t>(a + 1);
-        mesh.m_indices.push_back(first);
-        mesh.m_indices.push_back(facing > 0 ? b : a);
-        mesh.m_indices.push_back(facing > 0 ? a : b);
+    for (uint16_t i = 0; i + 3u < corners.size(); ++i) {
+        if (i % 3 == 2) continue;
+        const auto a = static_cast<uint16_t>(first + i), b = static_cast<uint16_t>(a + 3);
+        for (const int corner : facing < 0 ? std::array{a + 0, a + 1, b + 0, b + 0, a + 1, b + 1} : std::array{a + 0, b + 0, a + 1, a + 1, b + 0, b + 1}) {
+            mesh.m_indices.push_back(static_cast<uint16_t>(corner));
+        }
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <span>
 
@@ -10,8 +11,8 @@ class Material;
 class Mesh;
 
 // The ground as it is seen: a cake with two lanes on top, a scalloped lip and
-// layers of soil towards the camera, and a slope behind that leads down to the
-// sea or plain. Whoever has a line to drive on gets its mesh here.
+// layers of soil towards the camera; behind it a level shoulder for what stands
+// beside the road, and a slope down to the sea or plain. Whoever has a line to drive on gets its mesh here.
 
 struct GroundColumn {
     Vec2 place{0};    // on the line
@@ -27,9 +28,9 @@ struct GroundEnds {
 };
 
 void FillGround(Mesh& mesh, std::span<const GroundColumn> columns, const GroundEnds& ends);
-// Of the slope behind, at a depth from 6 to 18 m.
+constexpr float k_shoulder = 9.5f, k_shore = 18;  // depths at which the slope behind begins and ends
 inline float SlopeHeight(float trackHeight, float foot, float depth) {
-    return trackHeight + (foot - trackHeight) * (depth - 6) / 12;
+    return trackHeight + (foot - trackHeight) * std::clamp((depth - k_shoulder) / (k_shore - k_shoulder), 0.0f, 1.0f);
 }
 constexpr size_t k_groundRows = 10;  // vertices of a column
 

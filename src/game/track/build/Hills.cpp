@@ -20,6 +20,7 @@ constexpr float k_columnDistance = 0.7f;   // metres between the corners of the 
 constexpr float k_colliderDistance = 0.5f;
 constexpr float k_sightBehind = 25, k_sightAhead = 70;  // metres from the truck
 constexpr float k_slopeOffset = 0.1f;      // either side of a point, to measure how it slopes
+constexpr float k_besideObstacles = 5;     // metres without palms and the like: gates and towers reach there
 constexpr float k_groove = 0.08f, k_grooveWidth = 0.3f;  // where two kinds of cake meet
 
 float Smooth(float t) {
@@ -66,7 +67,7 @@ const std::shared_ptr<PhysicsMaterial>& Hills::SurfaceMaterial(LevelSection::Sur
 
 void Hills::Build() {
     for (const int section : m_sections) MaterialOf(section);  // or the race waits for pictures
-    m_scenery.Load(m_level.m_environmentType);
+    m_roadside.Load(m_level.m_environmentType);
     m_needed = CountNeeded();
     for (int i = 0; i < SlotCount(); ++i) m_slots.push_back(MakeSlot());
     if (!IsStreamed()) PlaceFrom(0);
@@ -102,7 +103,7 @@ Hills::Slot Hills::MakeSlot() const {
     Slot slot;
     const auto seen = [](MeshRenderer& made) { made.SetMesh(std::make_shared<Mesh>()); };
     slot.mesh = &make("Hill", "Ground Mesh").Add<MeshRenderer>(seen);
-    slot.scenery = &make("HillScenery", nullptr).Add<MeshRenderer>(seen);
+    slot.roadside = &make("HillRoadside", "Projected Shadow Caster").Add<MeshRenderer>(seen);
     slot.ground = {&make("HillColliderProps", "Hill Props").AddDisabled<EdgeCollider>(),
                    &make("HillColliderPlayer", "Hill Player").AddDisabled<EdgeCollider>()};
     const std::array<const char*, 2> names{"HillEffectorProps", "HillEffectorPlayer"};
@@ -120,7 +121,7 @@ Hills::Slot Hills::MakeSlot() const {
 void Hills::Unload() {
     for (const Slot& slot : m_slots) {
         DestroyNow(&slot.mesh->GetObject());
-        DestroyNow(&slot.scenery->GetObject());
+        DestroyNow(&slot.roadside->GetObject());
         for (size_t i = 0; i < 2; ++i) {
             DestroyNow(&slot.ground[i]->GetObject());
             DestroyNow(&slot.layer[i]->GetObject());
@@ -150,12 +151,13 @@ void Hills::Draw(const Slot& slot) {
         return neighbour < 0 || neighbour >= static_cast<int>(m_level.m_levelSections.size()) ||
                m_level.m_levelSections[static_cast<size_t>(neighbour)].m_type != SectionType::Hill;
     };
-    FillGround(*slot.mesh->SharedMesh(), m_columns,
-               {.foot = m_level.BackgroundHeight(),
-                .closesStart = isOpen(slot.section - 1),
-                .closesEnd = isOpen(slot.section + 1)});
+    const GroundEnds ends{.foot = m_level.BackgroundHeight(),
+                          .closesStart = isOpen(slot.section - 1),
+                          .closesEnd = isOpen(slot.section + 1)};
+    FillGround(*slot.mesh->SharedMesh(), m_columns, ends);
     slot.mesh->SetSharedMaterial(MaterialOf(slot.section));
-    m_scenery.Fill(*slot.scenery->SharedMesh(), m_columns, m_level.BackgroundHeight());
+    m_roadside.Fill(*slot.roadside->SharedMesh(), m_columns, ends.foot,
+                    {ends.closesStart ? k_besideObstacles : 0, ends.closesEnd ? k_besideObstacles : 0});
 }
 
 const std::shared_ptr<Material>& Hills::MaterialOf(int section) {

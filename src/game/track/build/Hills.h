@@ -9,7 +9,7 @@
 #include "engine/base/Ref.h"
 #include "game/track/Level.h"
 #include "game/track/build/GroundMesh.h"
-#include "game/track/build/SlopeScenery.h"
+#include "game/track/build/Roadside.h"
 #include "game/track/build/TrackPool.h"
 
 class AreaEffector;
@@ -42,7 +42,7 @@ public:
 private:
     struct Slot {
         int section = -1;
-        Ref<MeshRenderer> mesh, scenery;
+        Ref<MeshRenderer> mesh, roadside;
         // First for props and the ghost, then for the player's truck.
         std::array<Ref<EdgeCollider>, 2> ground, layer;
         std::array<Ref<AreaEffector>, 2> drag;
@@ -62,7 +62,7 @@ private:
     void Raise(std::vector<Vec2>& line, int section) const;  // by the thickness of its layer
 
     std::vector<Slot> m_slots;
-    SlopeScenery m_scenery;
+    Roadside m_roadside;
     int m_needed = 3;
     std::vector<GroundColumn> m_columns;  // kept for its memory
     std::map<std::pair<LevelSection::SurfaceType, int>, std::shared_ptr<Material>> m_materials;  // with the surface before

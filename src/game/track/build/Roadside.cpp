@@ -1,0 +1,56 @@
+#include "game/track/build/Roadside.h"
+
+#include <glm/ext/matrix_transform.hpp>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/render/Mesh.h"
+#include "engine/render/Renderer.h"
+#include "game/track/Environments.h"
+
+namespace {
+
+constexpr float k_length = 120;   // metres after which the strip repeats
+constexpr float k_footing = 0.4f;  // on a hillside things stand as low as the ground does so far beside them
+
+float HeightAt(std::span<const GroundColumn> ground, float x) {
+    const auto next = std::ranges::lower_bound(ground, x, {}, [](const GroundColumn& column) { return column.place.x; });
+    if (next == ground.begin()) return ground.front().place.y;
+    if (next == ground.end()) return ground.back().place.y;
+    const Vec2 from = (next - 1)->place, to = next->place;
+    return from.y + (to.y - from.y) * (x - from.x) / std::max(to.x - from.x, 0.001f);
+}
+
+void Add(Mesh& to, const Mesh& thing, const Mat4& place) {
+    const auto first = static_cast<uint16_t>(to.m_positions.size());
+    for (const Vec3& point : thing.m_positions) to.m_positions.push_back(Vec3(place * Vec4(point, 1)));
+    for (const Vec3& normal : thing.m_normals) to.m_normals.push_back(Vec3(place * Vec4(normal, 0)));
+    to.m_colours.insert(to.m_colours.end(), thing.m_colours.begin(), thing.m_colours.end());
+    for (const uint16_t index : thing.m_indices) to.m_indices.push_back(static_cast<uint16_t>(first + index));
+}
+
+}  // namespace
+
+void Roadside::Load(EnvironmentType environment) {
+    m_things.clear();
+    const Object* strip = LoadOfEnvironment<Object>(environment, "Roadside");
+    if (!strip) return;
+    for (const MeshRenderer* thing : strip->FindAllInChildren<MeshRenderer>(Inactive::Include)) {
+        if (thing->SharedMesh()) m_things.push_back({thing->SharedMesh(), thing->GetObject().ToWorld()});
+    }
+}
+
+void Roadside::Fill(Mesh& mesh, std::span<const GroundColumn> ground, float foot, Vec2 gap) const {
+    mesh.Clear();
+    const float start = ground.front().place.x + gap.x, end = ground.back().place.x - gap.y;
+    for (const Thing& thing : m_things) {
+        const Vec3 at(thing.place[3]);
+        for (float x = at.x + k_length * std::ceil((start - at.x) / k_length); x < end; x += k_length) {
+            if (mesh.m_positions.size() + thing.mesh->m_positions.size() > Mesh::k_mostVertices) break;
+            const float track = std::min(HeightAt(ground, x - k_footing), HeightAt(ground, x + k_footing));
+            Add(mesh, *thing.mesh, glm::translate(Mat4(1), Vec3(x - at.x, SlopeHeight(track, foot, at.z), 0)) * thing.place);
+        }
+    }
+    mesh.Changed();
+}
