@@ -50,7 +50,8 @@ private:
 };
 
 // Builds Values straight from the parser's events. Given a path like
-// "axles[2].wheelRadius", it also notes the line where that value begins.
+// "axles[2].wheelRadius", it also notes the line where that value begins, or
+// the nearest thing around it that the text has.
 class Builder final : public nlohmann::json_sax<nlohmann::json> {
 public:
     explicit Builder(const Place& place, const std::string* wanted) : m_place(place), m_wanted(wanted) {}
@@ -84,7 +85,7 @@ public:
 
     Value m_result;
     std::string m_error;
-    int m_wantedLine = 0;
+    int m_wantedLine = 1;
 
 private:
     struct Level {
@@ -133,7 +134,7 @@ private:
         return true;
     }
     void Look() {
-        if (!m_wanted || m_wantedLine) return;
+        if (!m_wanted) return;
         std::string path;
         for (const Level& level : m_open) {
             if (!level.isMap)
@@ -141,7 +142,9 @@ private:
             else
                 path += (path.empty() ? "" : ".") + level.key;
         }
-        if (path == *m_wanted) m_wantedLine = m_place.Line();
+        const bool isAround = m_wanted->starts_with(path) &&
+                              (path.size() == m_wanted->size() || (*m_wanted)[path.size()] == '.' || (*m_wanted)[path.size()] == '[');
+        if (isAround) m_wantedLine = m_place.Line();
     }
 
     const Place& m_place;
@@ -164,16 +167,7 @@ int LineOf(const std::string& path, std::string_view text) {
     Builder builder(place, &path);
     const Feed begin(text.data(), &place), end(text.data() + text.size(), &place);
     nlohmann::json::sax_parse(begin, end, &builder, nlohmann::json::input_format_t::json, true, true);
-    return std::max(builder.m_wantedLine, 1);
-}
-
-template <class F>
-void WithLine(std::string_view text, const std::string& file, const F& read) {
-    try {
-        read();
-    } catch (const TypeError& error) {
-        throw ContentError(file, LineOf(error.path, text), error.what());
-    }
+    return builder.m_wantedLine;
 }
 
 void WriteText(std::string& json, std::string_view text) {
@@ -264,14 +258,31 @@ std::string ToJson(const Value& value) {
     return json;
 }
 
+void WithLines(std::string_view text, const std::string& file, const std::function<void()>& read) {
+    try {
+        read();
+    } catch (const TypeError& error) {
+        throw ContentError(file, LineOf(error.path, text), error.what());
+    }
+}
+
+void Within(const std::string& place, const std::function<void()>& read) {
+    try {
+        read();
+    } catch (const TypeError& error) {
+        const bool joins = error.path.empty() || error.path[0] == '[';
+        throw TypeError(place + (joins ? "" : ".") + error.path, error.problem);
+    }
+}
+
 void ReadJson(const Type& type, void* record, std::string_view text) {
     const Value value = ParseJson(text);
-    WithLine(text, {}, [&] { WriteValue(type, record, value); });
+    WithLines(text, {}, [&] { WriteValue(type, record, value); });
 }
 
 void ReadContentJson(const Type& type, void* record, std::string_view text, const std::string& file) {
     const Value value = ParseContentJson(text, file);
-    WithLine(text, file, [&] {
+    WithLines(text, file, [&] {
         RefuseUnknownKeys(type, value);
         WriteValue(type, record, value);
         if (type.kind == Type::Kind::Record) RefuseEmptyFields(type.record(), record);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -28,6 +29,12 @@ void ReadJson(const Type& type, void* record, std::string_view text);
 // Likewise from our own files: comments are allowed, but an unknown key or an
 // empty required field is an error.
 void ReadContentJson(const Type& type, void* record, std::string_view text, const std::string& file);
+
+// For readers of their own: TypeErrors that `read` throws with a path like
+// "axles[2].wheelRadius" come out as ContentErrors with the line of that place.
+void WithLines(std::string_view text, const std::string& file, const std::function<void()>& read);
+// Puts `place` in front of the path of TypeErrors thrown by `read`.
+void Within(const std::string& place, const std::function<void()>& read);
 
 template <class T>
 T FromJson(std::string_view text) {

@@ -42,75 +42,70 @@ StageInfo* SetLibrary::Set::GetPreviousStage(const StageInfo& stage) const { ret
 
 namespace {
 
-// One stage of the file. All stages stand already, so that it can name any of them.
-class StageReader {
-public:
-    StageReader(SetLibrary& library, std::string file) : m_library(library), m_file(std::move(file)) {}
+template <class T>
+void Read(T& target, const Value& record) {
+    RefuseUnknownKeys(TypeOf<T>(), record);
+    FromValue(target, record);
+}
 
-    StageInfo* Make(const Value& record) {
-        const std::string name = record["name"].AsText();
-        if (name.empty()) Fail("a stage without a name");
-        return &Object::Create(name, {.parent = &m_library.GetObject()}).Add<StageInfo>();
+void ReadStage(StageInfo& stage, Value record) {
+    ValueMap& fields = *record.Map();
+    fields.Remove("design");  // for people, and for art/progression/simulate.py
+    const Value criteria = std::exchange(fields["unlockCriteria"], {});
+    ValueList resolved;
+    for (size_t i = 0; i < criteria.Size(); ++i) {
+        const std::string name = criteria[i]["stage"].AsText();
+        const Object* other = stage.GetObject().Parent()->FindChild(name);
+        if (!other) throw TypeError("unlockCriteria[" + std::to_string(i) + "]", "no stage is called \"" + name + "\"");
+        Value criterion = criteria[i];
+        (*criterion.Map())["stage"] = other->Find<StageInfo>();
+        resolved.push_back(std::move(criterion));
     }
+    fields["unlockCriteria"] = std::move(resolved);
 
-    void Fill(StageInfo& stage, Value record) const {
-        ValueMap& fields = *record.Map();
-        fields.Remove("design");  // for people, and for art/progression/simulate.py
-        for (Value& criterion : *fields["unlockCriteria"].List()) {
-            ValueMap& entries = *criterion.Map();
-            entries["stage"] = FindStage(entries["stage"].AsText());
-        }
-        int32_t surfaces = 0;
-        for (const Value& surface : *fields["surfaceTypeFlags"].List()) {
-            surfaces |= static_cast<int32_t>(surface.AsEnum<SurfaceTypeFlags>());
-        }
-        fields["surfaceTypeFlags"] = surfaces;
-        Write(stage, record, stage.GetObject().Name());
-    }
-
-    template <class T>
-    void Write(T& target, const Value& record, const std::string& name) const {
-        try {
-            RefuseUnknownKeys(TypeOf<T>(), record);
-            FromValue(target, record);
-        } catch (const TypeError& error) {
-            Fail(name + ": " + error.what());
-        }
-    }
-
-private:
-    StageInfo* FindStage(const std::string& name) const {
-        const Object* object = m_library.GetObject().FindChild(name);
-        if (!object) Fail("no stage is called \"" + name + "\"");
-        return object->Find<StageInfo>();
-    }
-    [[noreturn]] void Fail(const std::string& problem) const { throw ContentError(m_file, 0, problem); }
-
-    SetLibrary& m_library;
-    std::string m_file;
-};
+    std::vector<SurfaceTypeFlags> surfaces;
+    Within("surfaceTypeFlags", [&] { FromValue(surfaces, fields["surfaceTypeFlags"]); });
+    int32_t flags = 0;
+    for (const SurfaceTypeFlags surface : surfaces) flags |= static_cast<int32_t>(surface);
+    fields["surfaceTypeFlags"] = flags;
+    Read(stage, record);
+}
 
 }  // namespace
 
 void SetLibrary::ReadStages() {
     const std::string file = FindAssetFile("data/stages", ".json");
-    const Value content = ParseContentJson(ReadText(file), file);
-    StageReader reader(*this, file);
+    const std::string text = ReadText(file);
+    const Value content = ParseContentJson(text, file);
 
-    std::vector<std::pair<StageInfo*, Value>> stages;
-    const auto make = [&](const Value& record) {
-        return stages.emplace_back(reader.Make(record), record).first;
+    // Stages are filled when all of them stand, for they name each other.
+    std::vector<std::function<void()>> fill;
+    const auto make = [&](const Value& record, const std::string& place) {
+        const std::string name = record["name"].AsText();
+        if (name.empty()) throw TypeError(place, "needs a name");
+        StageInfo& stage = Object::Create(name, {.parent = &GetObject()}).Add<StageInfo>();
+        fill.push_back([&stage, &record, place] { Within(place, [&] { ReadStage(stage, record); }); });
+        return &stage;
     };
-    for (Value record : *content["sets"].List()) {
-        Set set;
-        for (const Value& stage : *record["stages"].List()) set.m_stages.push_back(make(stage));
-        record.Map()->Remove("stages");
-        reader.Write(set, record, record["name"].AsText());
-        m_sets.push_back(std::move(set));
-    }
-    m_level1B = make(content["level1B"]);
-    m_level1C = make(content["level1C"]);
-    for (const auto& [stage, record] : stages) reader.Fill(*stage, record);
+    WithLines(text, file, [&] {
+        const Value& sets = content["sets"];
+        for (size_t i = 0; i < sets.Size(); ++i) {
+            const std::string place = "sets[" + std::to_string(i) + "]";
+            const Value& stages = sets[i]["stages"];
+            if (stages.Size() < 2) throw TypeError(place + ".stages", "needs two stages or more");
+            Set set;
+            for (size_t k = 0; k < stages.Size(); ++k) {
+                set.m_stages.push_back(make(stages[k], place + ".stages[" + std::to_string(k) + "]"));
+            }
+            Value record = sets[i];
+            record.Map()->Remove("stages");
+            Within(place, [&] { Read(set, record); });
+            m_sets.push_back(std::move(set));
+        }
+        m_level1B = make(content["level1B"], "level1B");
+        m_level1C = make(content["level1C"], "level1C");
+        for (const auto& read : fill) read();
+    });
 }
 
 void SetLibrary::OnWake() {

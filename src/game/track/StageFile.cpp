@@ -43,30 +43,15 @@ Curve ReadHill(const Value& value) {
     return curve;
 }
 
-template <class F>
-void Within(const char* key, const F& read) {
-    try {
-        read();
-    } catch (const TypeError& error) {
-        throw TypeError(key + (error.path.starts_with('[') || error.path.empty() ? error.path : "." + error.path),
-                        error.problem);
-    }
-}
-
 template <class Record, class Make>
 void ReadList(std::vector<Record>& to, const Value& value, const Make& make) {
     if (!value.IsList() && !value.IsNone()) throw TypeError("expected a list");
     for (size_t i = 0; i < value.Size(); ++i) {
-        try {
-            if (value[i].IsList()) {
-                make(value[i]);
-            } else {
-                RefuseUnknownKeys(TypeOf<Record>(), value[i]);
-                FromValue(to.emplace_back(), value[i]);
-            }
-        } catch (const TypeError& error) {
-            throw TypeError("[" + std::to_string(i) + "]" + (error.path.empty() ? "" : "." + error.path), error.problem);
-        }
+        Within("[" + std::to_string(i) + "]", [&] {
+            if (value[i].IsList()) return make(value[i]);
+            RefuseUnknownKeys(TypeOf<Record>(), value[i]);
+            FromValue(to.emplace_back(), value[i]);
+        });
     }
 }
 
@@ -144,36 +129,25 @@ LevelSection ReadSection(const Value& value) {
     return section;
 }
 
-void ReadLevel(Level& level, const Value& value, const std::string& file) {
+void ReadLevel(Level& level, const Value& value) {
+    if (!value.IsMap()) throw TypeError("expected { … }");
     ValueMap fields;
     for (const auto& [key, entry] : *value.Map()) {
         if (key != "sections") fields[key] = entry;
     }
     const Type& type = dynamic_cast<LevelChunk*>(&level) ? TypeOf<LevelChunk>() : TypeOf<Level>();
     const Value written = std::move(fields);
-    try {
-        RefuseUnknownKeys(type, written);
-        WriteValue(type, type.name == "LevelChunk" ? static_cast<void*>(static_cast<LevelChunk*>(&level)) : &level,
-                   written);
-    } catch (const TypeError& error) {
-        throw ContentError(file, 0, error.what());
-    }
+    RefuseUnknownKeys(type, written);
+    WriteValue(type, type.name == "LevelChunk" ? static_cast<void*>(static_cast<LevelChunk*>(&level)) : &level, written);
 
     const Value& sections = value["sections"];
     for (size_t i = 0; i < sections.Size(); ++i) {
-        try {
-            level.m_levelSections.push_back(ReadSection(sections[i]));
-        } catch (const TypeError& error) {
-            const std::string kind = sections[i]["type"].AsText("Hill");
-            throw ContentError(file, 0, "section " + std::to_string(i + 1) + " (" + kind + "): " + error.what());
-        }
+        Within("sections[" + std::to_string(i) + "]", [&] { level.m_levelSections.push_back(ReadSection(sections[i])); });
     }
     const bool hasHill = std::ranges::any_of(level.m_levelSections, [](const LevelSection& section) {
         return section.m_type == LevelSection::LevelSectionType::Hill;
     });
-    if (!hasHill && level.m_levelType == Level::LevelType::Standard) {
-        throw ContentError(file, 0, "sections: a stage needs a hill");
-    }
+    if (!hasHill && level.m_levelType == Level::LevelType::Standard) throw TypeError("sections", "a stage needs a hill");
 }
 
 class StageStore {
@@ -206,9 +180,9 @@ Object* FindStage(std::string_view name) { return World::Current().Service<Stage
 
 std::unique_ptr<Object> ParseStage(std::string_view json, const std::string& file) {
     const Value value = ParseContentJson(json, file);
-    if (!value.IsMap()) throw ContentError(file, 0, "expected { … }");
     std::unique_ptr<Object> stage(&Object::CreateInTemplate(AssetName(file), nullptr));
     const bool isChunk = !value["isStartChunk"].IsNone() || !value["difficulty"].IsNone();
-    ReadLevel(isChunk ? stage->Add<LevelChunk>() : stage->Add<Level>(), value, file);
+    Level& level = isChunk ? stage->Add<LevelChunk>() : stage->Add<Level>();
+    WithLines(json, file, [&] { ReadLevel(level, value); });
     return stage;
 }

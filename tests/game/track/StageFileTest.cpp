@@ -48,7 +48,7 @@ TEST(StageFile, ReadsWhatWasWritten) {
 struct BrokenStage {
     const char* name;
     const char* json;
-    const char* message;  // file, section and key
+    const char* message;  // file, line and key
 };
 class BrokenStages : public testing::TestWithParam<BrokenStage> {};
 
@@ -65,11 +65,11 @@ TEST_P(BrokenStages, AreRefusedWithFileSectionAndKey) {
 INSTANTIATE_TEST_SUITE_P(
     Files, BrokenStages,
     testing::Values(
-        BrokenStage{"UnknownStageKey", R"({"sectons": []})", "Broken.json: sectons"},
-        BrokenStage{"UnknownSectionKey", R"({"sections": [{"hill": [[0,0],[9,0]]}, {"type": "Ravine", "width": 3}]})",
-                    "Broken.json: section 2 (Ravine): width"},
-        BrokenStage{"UnknownName", R"({"sections": [{"type": "Trench"}]})", "section 1 (Trench): type"},
-        BrokenStage{"EmptyHill", R"({"sections": [{"hill": []}]})", "section 1 (Hill): hill"},
+        BrokenStage{"UnknownStageKey", R"({"sectons": []})", "Broken.json:1: sectons"},
+        BrokenStage{"UnknownSectionKey", "{\"sections\": [{\"hill\": [[0,0],[9,0]]},\n {\"type\": \"Ravine\", \"width\": 3}]}",
+                    "Broken.json:2: sections[1].width"},
+        BrokenStage{"UnknownName", R"({"sections": [{"type": "Trench"}]})", "sections[0].type"},
+        BrokenStage{"EmptyHill", R"({"sections": [{"hill": []}]})", "sections[0].hill"},
         BrokenStage{"HillThatTurnsBack", R"({"sections": [{"hill": [[0,0],[9,0],[8,1]]}]})", "hill: key 3"},
         BrokenStage{"CoinTier", R"({"sections": [{"coins": [[1,1,4]]}]})", "coins: tier 4"},
         BrokenStage{"UnknownProp", R"({"sections": [{"props": [["Crate",1,1],["Crayt",1,1]]}]})", "props[1]"},
