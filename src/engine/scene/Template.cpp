@@ -123,9 +123,11 @@ Object& TemplateBuilder::Build(const XmlElement& element, Object* parent) {
     Object* object = nullptr;
     const std::string name = element.Get("name");
     if (element.name == "object" || element.name == "scene") {
-        // Inside <use>, an object of the same name is the one to change.
+        // What <use> brought along under this name is changed; a second one of the same file is a new one.
         object = parent && !name.empty() ? parent->FindChild(name) : nullptr;
-        if (!object) object = &Object::CreateInTemplate(name, parent);
+        if (!object || std::ranges::count(m_made, object)) {
+            object = m_made.emplace_back(&Object::CreateInTemplate(name, parent));
+        }
     } else if (element.name == "use" && !element.Find("part")) {
         const std::string* source = element.Find("template");
         if (!source) Fail(element, "<use> needs a template");

@@ -75,6 +75,7 @@ private:
     void Point(const Type& type, void* at, const std::string& text);
 
     std::string m_file;
+    std::vector<Object*> m_made;  // by <object>
     std::vector<std::pair<Component*, const XmlElement*>> m_components;
     std::vector<std::function<void(Object&)>> m_later;
     std::list<XmlElement> m_kept;

@@ -491,6 +491,7 @@ void SetColour(const ElementAttribute& attribute) {
     });
     RegisterElementAttribute("RectTransform", "anim", [](const ElementAttribute& attribute) {
         auto controller = TextForm<std::shared_ptr<AnimationController>>::Parse(attribute.value);
+        if (!controller) throw TypeError("needs the name of an animation");
         ElementMaker::SetAnimation(attribute.builder, attribute.element, attribute.object, std::move(controller));
     });
     return true;

@@ -85,6 +85,10 @@ void BoulderAudio::OnContact(const Contact& contact) {
 
 // --- Pulley and see-saws
 
+void MotionAudio::CheckFields() const {
+    if (!Find<Body>() || !Find<AudioSource>()) throw TypeError("needs a Body and an AudioSource beside it");
+}
+
 void PowerPulleyAudio::OnStart() { m_maxVolume = Silence(*Find<AudioSource>()); }
 
 void PowerPulleyAudio::OnStep() {

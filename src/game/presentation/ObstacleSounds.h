@@ -16,6 +16,8 @@ public:
     float m_loopFadeRate = 0.5f;  // of the volume, a second
     FIELDS_AFTER(Component, m_truckImpactAudio, m_groundImpactAudio, m_rollingLoopAudio, m_impactDeltaTime,
                  m_loopFadeRate)
+    MARKS({"m_truckImpactAudio", FieldMark::Required}, {"m_groundImpactAudio", FieldMark::Required},
+          {"m_rollingLoopAudio", FieldMark::Required})
 
     void OnStart() override;
     void OnStep() override;
@@ -27,8 +29,14 @@ private:
     double m_nextTruckImpact = 0, m_nextGroundImpact = 0, m_lastGroundContact = -1000;  // game time
 };
 
+// The sound beside it tells how the body beside it moves.
+class MotionAudio : public Component {
+public:
+    void CheckFields() const override;
+};
+
 // A loop while it moves, a knock where it is stopped.
-class PowerPulleyAudio : public Component {
+class PowerPulleyAudio : public MotionAudio {
 public:
     Ref<AudioSource> m_impactAudio;
     float m_sigmaV = 0.01f;    // m/s that count as moving
@@ -42,7 +50,7 @@ private:
     double m_nextImpact = 0;
 };
 
-class SeeSawAudio : public Component {
+class SeeSawAudio : public MotionAudio {
 public:
     void OnStep() override;
 
@@ -51,7 +59,7 @@ private:
     double m_nextImpact = 0;
 };
 
-class SeeSawSmashAudio : public Component {
+class SeeSawSmashAudio : public MotionAudio {
 public:
     float m_sigmaV = 0.1f;      // degrees/s that count as moving
     float m_fadeRate = 0.25f;   // of the volume, a second
@@ -66,7 +74,7 @@ private:
 };
 
 // One swoosh each way it swings, and a smash.
-class WreckingballAudio : public Component {
+class WreckingballAudio : public MotionAudio {
 public:
     Ref<AudioSource> m_truckImpactAudio;
     FIELDS_AFTER(Component, m_truckImpactAudio)

@@ -56,7 +56,9 @@ TEST_F(TemplateTest, ReadsObjectsFieldsListsAndReferences) {
           </Rig>
           <object name="Shell" at="0 1 -0.5" active="false"/>
           <object name="FL"><Wheel radius="0.75" enabled="false"/></object>
+          <object name="Light"/> <object name="Light"/>
         </object>)", "Truck.xml");
+    EXPECT_EQ(truck->Children().size(), 4u);
     const Rig& rig = *truck->Find<Rig>();
     EXPECT_EQ(rig.m_axles.size(), 2u);
     EXPECT_FLOAT_EQ(rig.m_axles[0].m_left->m_radius, 0.75f);

@@ -20,8 +20,9 @@ constexpr float k_stepSeconds = static_cast<float>(World::k_step);
 
 inline b2Vec2 ToB2(Vec2 v) { return {v.x, v.y}; }
 inline Vec2 FromB2(b2Vec2 v) { return {v.x, v.y}; }
-inline bool IsNumber(float value) { return std::isfinite(value); }
-inline bool IsNumber(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
+// The solver aborts where its sums overflow, long before a float does.
+inline bool IsNumber(float value) { return std::abs(value) < 1e9f; }
+inline bool IsNumber(Vec2 v) { return IsNumber(v.x) && IsNumber(v.y); }
 
 float FlatAngle(const Quat& rotation);  // degrees about z, -180 to 180
 Quat AboutZ(float degrees);

@@ -87,6 +87,7 @@ Object& BuildArc(TemplateBuilder& builder, const XmlElement& element, Object* pa
     };
     const float radius = number("radius", 7.5f), from = number("from", -90), to = number("to", 90);
     const float step = number("step", 15), foot = number("foot", 0), top = number("top", 0);
+    if (step < 1) builder.Fail(element, "step must be a degree or more");
     const float towardsMiddle = element.Get("lane", "Player") == "Player" ? 1.0f : -1.0f;
 
     if (!parent || !parent->Parent()) builder.Fail(element, "<arc> stands in an object within another");
