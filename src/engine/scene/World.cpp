@@ -9,6 +9,18 @@ namespace {
 
 World* g_current = nullptr;
 
+// "WheelFL", "Truck/WheelFL", or with all its parents: "/Truck/WheelFL".
+bool StandsAt(const Object* object, std::string_view path) {
+    for (; object; object = object->Parent()) {
+        const size_t slash = path.rfind('/');
+        if (object->Name() != path.substr(slash + 1)) return false;  // npos + 1 is 0
+        if (slash == path.npos) return true;
+        path = path.substr(0, slash);
+        if (path.empty()) return !object->Parent();
+    }
+    return false;
+}
+
 }  // namespace
 
 World::World() {
@@ -424,10 +436,7 @@ Object* World::FindObject(std::string_view nameOrPath) const {
     Object* found = nullptr;
     for (const Object* root : m_roots) {
         root->EachInTree(Inactive::Skip, [&](Object& object) {
-            const size_t slash = nameOrPath.find('/');
-            if (object.Name() != nameOrPath.substr(0, slash)) return true;
-            found = slash == nameOrPath.npos ? &object : object.FindInTree(nameOrPath);
-            if (found && !found->IsActiveInHierarchy()) found = nullptr;
+            if (StandsAt(&object, nameOrPath)) found = &object;
             return !found;
         });
         if (found) return found;

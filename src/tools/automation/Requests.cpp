@@ -122,9 +122,7 @@ private:
 
     static Object* FindObject(const std::string& strategy, const std::string& part) {
         if (strategy == "id") return &ObjectOf(GetElementById(part));
-        if (strategy == "xpath") {
-            return World::Current().FindObject(part.starts_with('/') ? std::string_view(part).substr(1) : part);
-        }
+        if (strategy == "xpath") return World::Current().FindObject(part);
         const bool byName = strategy == "name";
         if (!byName && strategy != "tag name") throw std::runtime_error("Find strategy type unsupported: " + strategy);
         for (Object* object : AllObjects()) {

@@ -62,6 +62,14 @@ TEST_F(SceneTest, AnInactiveParentKeepsItsChildrenAsleep) {
     EXPECT_THAT(Story(), ElementsAre("child wake", "child enable"));
 }
 
+TEST_F(SceneTest, ActiveObjectsAreFoundByNameAndPath) {
+    Object& truck = Object::Create("Truck", {&Object::Create("Stage")});
+    Object::Create("Wheel", {&truck, false});
+    Object& wheel = Object::Create("Wheel", {&truck});
+    for (const char* path : {"Wheel", "Truck/Wheel", "/Stage/Truck/Wheel"}) EXPECT_EQ(m_world.FindObject(path), &wheel) << path;
+    for (const char* path : {"/Wheel", "/Truck/Wheel", "Stage/Wheel", ""}) EXPECT_EQ(m_world.FindObject(path), nullptr) << path;
+}
+
 TEST_F(SceneTest, TheDestroyedReadAsNoneAtOnceAndEndWithTheFrame) {
     const Ref<Teller> teller = &Make("a");
     m_world.Frame(0);
