@@ -52,6 +52,8 @@ void UIImage::BuildMesh(UIMesh& mesh) {
     const float amount = std::clamp(m_fillAmount, 0.0f, 1.0f);
     if (m_fill != ImageFill::None && amount <= 0) return;
 
+    Rect uv = sprite ? sprite->Uv() : Rect{0, 0, 1, 1};
+    if (m_fill == ImageFill::Radial && amount < 1) return BuildRadial(mesh, rect, uv);
     if (IsSliced()) {
         // A bar's filling keeps its round ends: it gets shorter instead of being cut.
         const Vec4 border = sprite->m_border / sprite->m_pixelsPerUnit;
@@ -67,8 +69,6 @@ void UIImage::BuildMesh(UIMesh& mesh) {
         }
         return BuildSliced(mesh, *sprite, rect);
     }
-    Rect uv = sprite ? sprite->Uv() : Rect{0, 0, 1, 1};
-    if (m_fill == ImageFill::Radial && amount < 1) return BuildRadial(mesh, rect, uv);
     const float skipped = m_isFillReversed ? 1 - amount : 0;
     if (m_fill == ImageFill::Row) {
         rect = {rect.x + rect.width * skipped, rect.y, rect.width * amount, rect.height};
