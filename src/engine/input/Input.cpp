@@ -121,13 +121,15 @@ Vec2 Input::PointerPosition() const { return m_touches.empty() ? m_mouse : m_tou
 bool Input::WasBackPressed() const { return WasPressed(Key::Escape); }
 
 float Input::Axis(std::string_view name) const {
-    const auto way = [this](Key less, Key lessToo, Key more, Key moreToo, float stick) {
-        const float keys =
-            static_cast<float>(IsDown(more) || IsDown(moreToo)) - static_cast<float>(IsDown(less) || IsDown(lessToo));
-        return std::clamp(keys + stick, -1.0f, 1.0f);
+    const auto isAnyDown = [this](Key key, Key other, PadButton button) {
+        return IsDown(key) || IsDown(other) || IsDown(button) ? 1.0f : 0.0f;
     };
-    if (name == "Horizontal") return way(Key::Left, Key::A, Key::Right, Key::D, m_stick.x);
-    if (name == "Vertical") return way(Key::Down, Key::S, Key::Up, Key::W, m_stick.y);
+    const auto way = [](float less, float more, float stick) { return std::clamp(more - less + stick, -1.0f, 1.0f); };
+    if (name == "Horizontal")
+        return way(isAnyDown(Key::Left, Key::A, PadButton::Left), isAnyDown(Key::Right, Key::D, PadButton::Right),
+                   m_stick.x);
+    if (name == "Vertical")
+        return way(isAnyDown(Key::Down, Key::S, PadButton::Down), isAnyDown(Key::Up, Key::W, PadButton::Up), m_stick.y);
     if (name == "Mouse X") return MouseDelta().x;
     if (name == "Mouse Y") return MouseDelta().y;
     if (name == "Mouse ScrollWheel") return m_wheel.y;

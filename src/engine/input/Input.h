@@ -87,7 +87,7 @@ public:
     const std::vector<std::string>& JoystickNames() const { return m_joysticks; }
     bool WasBackPressed() const;  // Escape, or Android's back button: one and the same
 
-    // "Horizontal", "Vertical" (arrows, W A S D, left stick), "Mouse X", "Mouse Y"
+    // "Horizontal", "Vertical" (arrows, W A S D, a gamepad's cross and left stick), "Mouse X", "Mouse Y"
     // (pixels), "Mouse ScrollWheel" (notches). Unknown names are an error in the log and 0.
     float Axis(std::string_view name) const;
     // "Fire1" to "Fire3" (left, right, middle mouse button), "Jump", "Submit", "Cancel".

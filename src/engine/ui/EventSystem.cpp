@@ -9,6 +9,7 @@
 #include "engine/ui/Masks.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIGraphic.h"
+#include "engine/ui/UISelectable.h"
 #include "engine/ui/UISystem.h"
 
 COMPONENT(EventSystem)
@@ -271,11 +272,7 @@ void EventSystem::Release(PointerEvent& pointer, bool isCancelled) {
 }
 
 void EventSystem::ProcessKeys(Input& input) {
-    if (!m_selected) {
-        m_heldMove = MoveDirection::None;
-        return;
-    }
-    Send(*m_selected, &UpdateSelectedHandler::OnUpdateSelected);
+    if (m_selected) Send(*m_selected, &UpdateSelectedHandler::OnUpdateSelected);
 
     const Vec2 way(input.Axis("Horizontal"), input.Axis("Vertical"));
     MoveDirection direction = MoveDirection::None;
@@ -290,7 +287,10 @@ void EventSystem::ProcessKeys(Input& input) {
         m_isLedByKeys = true;
         m_nextMove = now + (direction == m_heldMove ? k_nextRepeat : k_firstRepeat);
         MoveEvent move{direction};
-        if (m_selected) Send(*m_selected, &MoveHandler::OnMove, move);
+        if (m_selected && IsInReach(*m_selected))
+            Send(*m_selected, &MoveHandler::OnMove, move);
+        else if (UISelectable* first = direction != m_heldMove ? UISelectable::FindFirst() : nullptr)
+            first->Select();
     }
     m_heldMove = direction;
 

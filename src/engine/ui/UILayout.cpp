@@ -134,10 +134,6 @@ void UIKey::Arrange() {
         if (isHeld) name += "Down";
         if (!image->GetSprite() || image->GetSprite()->m_name != name) image->SetSprite(Sprite::Find(name));
     }
-    if (m_focus) {
-        const EventSystem* events = EventSystem::Current();
-        m_focus->GetObject().SetActive(events && events->IsLedByKeys() && events->Selected() == &GetObject());
-    }
     if (m_face) m_face->SetShift({0, -sunk});
 
     const Vec2 face = size - Vec2(2 * k_rim, 2 * k_rim + edge);

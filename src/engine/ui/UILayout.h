@@ -49,14 +49,13 @@ public:
     std::string m_look = "lime";  // sprites "limeBig", "limeBigDown", "limeMiddle" …
     Ref<UIText> m_verb, m_label;  // "Upgrade", icon, "120"; with no verb the icon comes first
     Ref<UIImage> m_icon;
-    Ref<UIGraphic> m_focus;     // seen while keys or a gamepad have chosen it
     Ref<RectTransform> m_face;  // whatever else is on it and sinks with it
     bool m_isOutlined = true;   // the words, on keys that are high enough
     bool m_isHeld = false;      // by a key of the keyboard; fingers are seen anyway
 
     void Arrange() override;
 
-    FIELDS_AFTER(UIArranger, m_look, m_verb, m_label, m_icon, m_focus, m_face, m_isOutlined, m_isHeld)
+    FIELDS_AFTER(UIArranger, m_look, m_verb, m_label, m_icon, m_face, m_isOutlined, m_isHeld)
 
 private:
     bool IsHeld() const;

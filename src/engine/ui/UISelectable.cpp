@@ -37,8 +37,11 @@ SelectableState UISelectable::State() const {
 }
 
 void UISelectable::RefreshState(bool isInstant) {
+    if (!IsRunning()) return;
+    const EventSystem* events = EventSystem::Current();
+    if (m_focus) m_focus->SetActive(m_isSelected && events && events->IsLedByKeys());
     const SelectableState state = State();
-    if (!IsRunning() || (state == m_shown && !isInstant)) return;
+    if (state == m_shown && !isInstant) return;
     m_shown = state;
     OnStateChange(state, isInstant);
 }
@@ -95,6 +98,23 @@ void UISelectable::OnDisable() {
     if (events && events->Selected() == &GetObject()) events->Select(nullptr);
 }
 
+bool UISelectable::MayBeChosen() const {
+    return IsRunning() && IsInteractable() && m_navigation.m_mode != NavigationMode::None &&
+           EventSystem::IsInReach(GetObject());
+}
+
+UISelectable* UISelectable::FindFirst() {
+    UISelectable* largest = nullptr;
+    float most = 0;
+    for (UISelectable* control : World::Current().FindAll<UISelectable>()) {
+        const Vec2 size = control->GetRectTransform().Size();
+        if (size.x * size.y <= most || !control->MayBeChosen()) continue;
+        most = size.x * size.y;
+        largest = control;
+    }
+    return largest;
+}
+
 UISelectable* UISelectable::FindNeighbour(MoveDirection direction) const {
     if (m_navigation.m_mode == NavigationMode::None || direction == MoveDirection::None) return nullptr;
     if (m_navigation.m_mode == NavigationMode::Explicit) {
@@ -114,12 +134,9 @@ UISelectable* UISelectable::FindNeighbour(MoveDirection direction) const {
     UISelectable* best = nullptr;
     float bestScore = 0;
     for (UISelectable* other : GetWorld().FindAll<UISelectable>()) {
-        if (other == this || !other->IsRunning() || !other->IsInteractable() ||
-            other->m_navigation.m_mode == NavigationMode::None)
-            continue;
         const Vec2 there = other->GetRectTransform().ScreenRect().Centre();
         const float ahead = glm::dot(there - here, way), distance = glm::dot(there - here, there - here);
-        if (ahead <= 0 || !EventSystem::IsInReach(other->GetObject())) continue;
+        if (ahead <= 0 || !other->MayBeChosen()) continue;
         const float score = ahead / distance;
         if (score > bestScore) {
             bestScore = score;

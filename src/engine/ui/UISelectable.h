@@ -36,6 +36,8 @@ public:
 
     void Select();                                               // takes keys and gamepad
     UISelectable* FindNeighbour(MoveDirection direction) const;  // by its navigation; null when there is none
+    // Where keys and gamepad begin: the largest in reach, which is what most people want.
+    static UISelectable* FindFirst();
 
     void OnPointerDown(PointerEvent& event) override;
     void OnPointerUp(PointerEvent& event) override;
@@ -48,12 +50,13 @@ public:
     void OnDisable() override;
     void OnCanvasChanged() override { RefreshState(true); }
 
-    FIELDS_AFTER(UIComponent, m_interactable, m_navigation, m_transition, m_colors)
+    FIELDS_AFTER(UIComponent, m_interactable, m_navigation, m_transition, m_colors, m_focus)
     METHODS(SetInteractable)
 
     Navigation m_navigation;
     SelectableTransition m_transition = SelectableTransition::None;
     Colours m_colors;
+    Ref<Object> m_focus;  // there while keys or a gamepad have chosen it
 
 protected:
     // Its look for a state. The base tints the graphic on its object, or sets
@@ -61,6 +64,7 @@ protected:
     virtual void OnStateChange(SelectableState state, bool isInstant);
 
 private:
+    bool MayBeChosen() const;  // by keys
     bool m_interactable = true;
     bool m_isPressed = false, m_isInside = false, m_isSelected = false;
     SelectableState m_shown = SelectableState::Normal;

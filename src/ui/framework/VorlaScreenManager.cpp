@@ -165,8 +165,10 @@ void VorlaScreenManager::OnFrame() {
     if (!m_awaitingLoadQueue.empty() || !m_loadingQueue.empty()) ProcessLoadingQueues();
     const Input& input = GetWorld().Service<Input>();
     const EventSystem* events = EventSystem::Current();
-    const bool isButtonTaken = events && events->IsLedByKeys() && events->Selected();  // by what it has chosen
-    if ((input.WasBackPressed() || (input.WasPressed(PadButton::A) && !isButtonTaken)) &&
+    const auto isButtonTaken = [&] {  // by what it has chosen
+        return events && events->IsLedByKeys() && events->Selected() && EventSystem::IsInReach(*events->Selected());
+    };
+    if ((input.WasBackPressed() || (input.WasPressed(PadButton::A) && !isButtonTaken())) &&
         GestureController::CanPressButton(0, false))
         EventRouter::Global().RouteEvent(VorlaUIEventCode::RaycastAndBack);
 }

@@ -146,10 +146,11 @@ TEST_F(Sample, MouseAndKeysDoWhatFingersDo) {
     EXPECT_THAT(g_heard, ElementsAre("opened", "answer no"));
 
     g_heard.clear();
-    player.Find("openButton").Find<UIButton>()->Select();
+    player.Strike(Key::Down);  // chooses the largest key
+    EXPECT_TRUE(player.Find("openButton/focus").IsActive()) << "the player sees what is chosen";
     player.Strike(Key::Return);
     player.Wait(0.5);
-    player.Find("noButton").Find<UIButton>()->Select();
+    player.Strike(Key::Down);  // the popup covers what was chosen
     player.Strike(Key::Right);
     player.Strike(Key::Return);
     EXPECT_THAT(g_heard, ElementsAre("opened", "answer yes"));
