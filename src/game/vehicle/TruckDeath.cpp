@@ -130,8 +130,9 @@ void TruckController::Explode(Vec3 at) {
     }
 }
 
-// Wheels, belts and skis are gone after an explosion, until the reset.
+// Wheels, belts and skis are gone after an explosion, and the rest burns, until the reset.
 void TruckController::ShowWhatExplodes(bool isShown) {
+    if (Object* fire = m_artShell ? m_artShell->FindChild("WreckFire") : nullptr) fire->SetActive(!isShown);
     const auto show = [&](const auto& renderer) {
         if (renderer) renderer->SetEnabled(isShown);
     };

@@ -99,12 +99,14 @@ TEST_P(Death, ThrowsTheDriverAndLeadsToTheResults) {
     Step(0.12);
     EXPECT_EQ(m_heard.back(), "GoToScreen ResultsSP2");
     EXPECT_GT(DriversWay(), 1.5f);
-    EXPECT_EQ(m_truck->GetObject().FindInTree("Debris/Bonnet")->IsActive(), c.explodes);
+    const Object *bonnet = m_truck->GetObject().FindInTree("Debris/Bonnet"), *fire = m_truck->m_artShell->FindChild("WreckFire");
+    EXPECT_EQ(bonnet->IsActive(), c.explodes);
+    EXPECT_EQ(fire->IsActive(), c.explodes);
 
     m_truck->ResetPosition(false, {0, m_truck->m_spawnHeight}, 0, {0, 0}, 0);
     EXPECT_FALSE(m_truck->IsDead());
     EXPECT_LT(DriversWay(), 0.5f);
-    EXPECT_FALSE(m_truck->GetObject().FindInTree("Debris/Bonnet")->IsActive());
+    EXPECT_FALSE(bonnet->IsActive() || fire->IsActive());
 }
 
 INSTANTIATE_TEST_SUITE_P(By, Death, testing::Values(
