@@ -114,6 +114,8 @@ void Graphics::DrawFrame() {
 std::shared_ptr<Texture> Graphics::Capture(int size) {
     if (!Device::IsReady()) return nullptr;
     const std::shared_ptr<Texture> usual = Gfx::Screen();
+    const int usualSamples = Gfx::Samples();
+    Gfx::SetSamples(4);  // a single picture has time for smooth edges, with a graphics card or without
     auto large = Gfx::MakeScreen(std::clamp(size, 1, 4));
     Gfx::SetScreen(large);
     const bool wasOn = std::exchange(m_isOn, true);
@@ -121,6 +123,7 @@ std::shared_ptr<Texture> Graphics::Capture(int size) {
     DrawFrame();
     m_isCapturing = false;
     m_isOn = wasOn;
+    Gfx::SetSamples(usualSamples);
     Gfx::SetScreen(usual);
     return large;
 }

@@ -1,10 +1,10 @@
 #include "game/presentation/PostEffects.h"
 
+#include "engine/render/Gfx.h"
 #include "engine/render/Material.h"
 #include "engine/render/Shader.h"
 
 COMPONENT(FinalBlitToScreen)
-COMPONENT(EdgeSmoothing)
 COMPONENT(DebugMainRenderBuffer)
 COMPONENT(DebugSoftParticleDepth)
 

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "engine/render/Camera.h"
-#include "engine/render/Gfx.h"
 
 class Material;
 class Shader;
@@ -28,13 +27,6 @@ class FinalBlitToScreen : public PostEffectsBaseVorla, public CameraHooks {
 public:
     std::shared_ptr<Texture> m_rt;
     void OnPostRender() override;
-};
-
-// Smooth edges where a pixel has one sample only, that is without a graphics card.
-class EdgeSmoothing : public PostEffectsBaseVorla, public CameraHooks {
-public:
-    bool HasEffect() const override { return Gfx::Samples() == 1; }
-    bool OnEffect(const Texture& from, Texture* to) override { return DrawPass(from, to, 12); }
 };
 
 // Show the alpha that the blur goes by, and the depth that soft particles read.

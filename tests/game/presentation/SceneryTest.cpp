@@ -6,7 +6,6 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Layers.h"
 #include "game/presentation/GameCamera.h"
-#include "game/presentation/PostEffects.h"
 #include "game/presentation/ProjectedShadow.h"
 #include "game/presentation/RealtimeReflection.h"
 #include "game/presentation/Scenery.h"
@@ -74,26 +73,6 @@ TEST_F(PictureTest, WaterMirrorsTheTruckAboveIt) {
     race.Drive(0.02);
     EXPECT_LT(with, 0.9f * Brightness(race, mirrored, "NoMirror"));
     Gfx::SetQualityLevel(usual);
-}
-
-TEST_F(PictureTest, StairsBecomeAnEdgeAndFlatPlacesStayAsTheyAre) {
-    constexpr int k_side = 8;
-    std::vector<Colour32> stairs;
-    for (int i = 0; i < k_side * k_side; ++i) {
-        const uint8_t shade = i % k_side > i / k_side ? 255 : 0;  // white below the diagonal
-        stairs.push_back({shade, shade, shade, 255});
-    }
-    Texture from(k_side, k_side);
-    from.SetPixels(stairs);
-    const auto to = Gfx::Target(k_side, k_side);
-    World world;
-    ASSERT_TRUE(Object::Create("Camera").Add<EdgeSmoothing>().OnEffect(from, to.get()));
-    const std::vector<Colour32> drawn = to->ReadPixels();
-    const auto at = [&](int x, int y) { return static_cast<int>(drawn[static_cast<size_t>(y * k_side + x)].r); };
-    EXPECT_EQ(at(6, 1), 255);
-    EXPECT_EQ(at(1, 6), 0);
-    EXPECT_NEAR(at(4, 3), 192, 16);
-    EXPECT_NEAR(at(4, 4), 64, 16);
 }
 
 // --- Maths of mirrors and lenses
