@@ -31,11 +31,12 @@ public:
         SetAssetFolder(m_folder.string());
     }
     ~Assets() {
-        SetAssetFolder(ASSETS);
+        SetAssetFolder(m_usualAssets);
         std::filesystem::remove_all(m_folder);
     }
 
 private:
+    const std::string m_usualAssets = AssetFolder();
     std::filesystem::path m_folder = std::filesystem::path(testing::TempDir()) / ("assets" + std::to_string(getpid()));
 };
 

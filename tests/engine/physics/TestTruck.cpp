@@ -61,7 +61,7 @@ void TestDriver::PutAt(Vec2 position, float degrees) {
 }
 
 Object& MakeTestTruck(Vec2 position) {
-    const std::string file = FIXTURES "engine/physics/TestTruck.xml";
+    const std::string file = AssetFolder() + "/../tests/engine/physics/TestTruck.xml";
     const std::unique_ptr<Object> truck = ParseTemplate(ReadText(file), file);
     return Clone(*truck, {.position = Vec3(position, -3.9f)});
 }

@@ -98,7 +98,7 @@ struct Sample : testing::Test {
     Sample() {
         g_heard.clear();
         world.Service<UISystem>().SetScreenSize({1280, 720});
-        const std::string file = FIXTURES "engine/ui/Sample.xml";
+        const std::string file = AssetFolder() + "/../tests/engine/ui/Sample.xml";
         std::ifstream in(file);
         screen = ParseTemplate(std::string(std::istreambuf_iterator<char>(in), {}), file);
         Clone(*screen);

@@ -9,7 +9,7 @@
 namespace {
 
 std::unique_ptr<Object> LoadFixture(const std::string& name) {
-    const std::string file = FIXTURES "engine/ui/" + name;
+    const std::string file = AssetFolder() + "/../tests/engine/ui/" + name;
     std::ifstream in(file);
     return ParseTemplate(std::string(std::istreambuf_iterator<char>(in), {}), file);
 }

@@ -22,7 +22,7 @@ constexpr const char* k_short = R"({ "sections": [
 
 // Every obstacle that the first stages leave out. Those have tests of their own.
 TEST(Playground, IsFinishedByTwoTrucks) {
-    const std::string stage = ReadText(ASSETS "stages/Playground.json");
+    const std::string stage = ReadText(AssetFolder() + "/stages/Playground.json");
     for (const char* truck : {"Micro", "Buggy"}) {
         TrackRace race(stage, truck);
         for (double seconds = 0; seconds < 400 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step) race.DriveOn();

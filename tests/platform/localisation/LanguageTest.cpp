@@ -32,7 +32,7 @@ protected:
         WriteSheet("DE_Main", R"(<entry name="HELLO">Hallo</entry>)");
         WriteSheet("DE_Extra", R"(<entry name="BYE"/>)");
     }
-    ~LanguageTest() override { SetAssetFolder(ASSETS); }
+    ~LanguageTest() override { SetAssetFolder(m_usualAssets); }
 
     static void SetHost(const char* language, const char* country) {
         TheHost().language = language;
@@ -53,6 +53,7 @@ protected:
         WriteSettings(R"({ "sheetTitles": ["Main"], "availableLanguages": [)" + list + "] }");
     }
 
+    const std::string m_usualAssets = AssetFolder();
     TestPhone m_phone;
     std::optional<World> m_world{std::in_place};
 };

@@ -66,7 +66,7 @@ public:
             Link(file);
         g_heard.clear();
     }
-    ~TestScreens() { SetAssetFolder(ASSETS); }
+    ~TestScreens() { SetAssetFolder(m_usualAssets); }
 
     void Add(const std::string& name, const std::string& xml) { m_phone.Write("assets/screens/" + name + ".xml", xml); }
     void Start() {
@@ -90,7 +90,7 @@ public:
 private:
     void Link(const std::string& name) {
         namespace fs = std::filesystem;
-        const fs::path from = fs::path(ASSETS) / name, to = m_phone.File("assets/" + name);
+        const fs::path from = fs::path(m_usualAssets) / name, to = m_phone.File("assets/" + name);
         if (fs::is_directory(from)) {
             for (const auto& entry : fs::directory_iterator(from)) Link(name + "/" + entry.path().filename().string());
         } else {
@@ -98,6 +98,7 @@ private:
             fs::create_symlink(from, to);
         }
     }
+    const std::string m_usualAssets = AssetFolder();
     TestPhone m_phone;
 
 public:
