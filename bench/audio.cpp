@@ -1,5 +1,4 @@
-// What sound costs a frame. Without a sound card the main loop mixes, so a race
-// without drawing pays for it too.
+// What a sound card's thread does for 20 ms.
 
 #include "engine/audio/Audio.h"
 
@@ -10,6 +9,7 @@
 
 static void MixAFrame(benchmark::State& state) {
     World world;
+    world.Service<Audio>().ListenIn();
     Object::Create("ears").Add<AudioListener>();
     const auto clip = std::make_shared<AudioClip>("noise", std::vector<int16_t>(144000, 1000), 1, 48000);
     for (int64_t i = 0; i < state.range(0); ++i) {

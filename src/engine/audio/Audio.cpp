@@ -34,6 +34,8 @@ Audio::~Audio() {
     alDeleteFilters(1, &m_filter);
 }
 
+bool Audio::IsHeard() const { return m_isListenedTo || AudioRenderer::Get().HasCard(); }
+
 unsigned Audio::TakeVoice() {
     if (!m_freeVoices.empty()) {
         const unsigned voice = m_freeVoices.back();
@@ -60,7 +62,6 @@ void Audio::Update() {
     const double seconds = m_world.Time().realDelta;
     m_mixer.Update(seconds);
     for (size_t i = 0; i < m_sources.size(); ++i) m_sources[i]->Update(seconds);
-    alListenerf(AL_GAIN, m_listeners.empty() ? 0 : 1);
     WatchCard();
     Listen(seconds);
 }
@@ -80,7 +81,7 @@ void Audio::WatchCard() {
 
 void Audio::Listen(double seconds) {
     m_heard.clear();
-    if (AudioRenderer::Get().HasCard() || m_isAsleep) return;
+    if (!m_isListenedTo || AudioRenderer::Get().HasCard() || m_isAsleep) return;
     m_owedSeconds += seconds;
     const int frames = static_cast<int>(m_owedSeconds * AudioRenderer::k_rate);
     m_owedSeconds -= static_cast<double>(frames) / AudioRenderer::k_rate;

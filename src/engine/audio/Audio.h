@@ -23,9 +23,11 @@ public:
 
     AudioMixer& Mixer() { return m_mixer; }
 
-    // What the last frame sounded like: left, right, left …, 48,000 pairs a
-    // second. Empty while a sound card plays, for it listens on its own time.
-    const std::vector<float>& Heard() const { return m_heard; }
+    // Without a sound card nothing is mixed, for nobody would hear it: sounds
+    // only keep their time. Who wants to know what a frame sounds like says so
+    // before, and finds left, right, left …, 48,000 pairs a second.
+    void ListenIn() { m_isListenedTo = true; }
+    const std::vector<float>& Heard() const { return m_heard; }  // empty while a sound card plays
 
     // A phone in a pocket is silent, whatever plays.
     void SetAsleep(bool isAsleep);
@@ -34,6 +36,7 @@ private:
     friend class AudioListener;
     friend class AudioSource;
 
+    bool IsHeard() const;
     unsigned TakeVoice();  // an OpenAL source; 0 when all are in use
     void ReturnVoice(unsigned voice);
     void Update();
@@ -49,5 +52,5 @@ private:
     std::vector<float> m_heard;
     double m_owedSeconds = 0;  // of sound still owed to the clock, less than a sample
     int m_cardsWhenLost = -1;  // -1: none was lost
-    bool m_isAsleep = false;
+    bool m_isAsleep = false, m_isListenedTo = false;
 };

@@ -49,11 +49,12 @@ void AudioSource::OnDisable() {
 void AudioSource::Play() {
     if (!m_audio || !m_clip) return;
     m_delay = -1;
-    if (m_main.stream && StateOf(m_main.id) != AL_PAUSED) End(m_main);  // its start is no longer in memory
-    if (!m_main.id)
-        m_main = Start(m_clip, m_volume, m_loop);
-    else
-        alSourcePlay(m_main.id);  // OpenAL resumes a paused source and restarts a playing one
+    if (m_main.isPaused) {
+        m_main.isPaused = false;
+        return Send(m_main);
+    }
+    End(m_main);
+    m_main = Start(m_clip, m_volume, m_loop);
 }
 
 void AudioSource::PlayDelayed(double seconds) {
@@ -64,13 +65,14 @@ void AudioSource::PlayDelayed(double seconds) {
 
 void AudioSource::PlayOneShot(const std::shared_ptr<AudioClip>& clip, float volume) {
     if (!m_audio || !clip) return;
-    Voice voice = Start(clip, m_volume * std::clamp(volume, 0.0f, 1.0f), false);
-    if (voice.id) m_oneShots.push_back(std::move(voice));
+    m_oneShots.push_back(Start(clip, m_volume * std::clamp(volume, 0.0f, 1.0f), false));
 }
 
 void AudioSource::Pause() {
     m_delay = -1;
-    if (m_main.id) alSourcePause(m_main.id);
+    if (!m_main.clip) return;
+    m_main.isPaused = true;
+    ReturnSource(m_main);
 }
 
 void AudioSource::Stop() {
@@ -81,8 +83,7 @@ void AudioSource::Stop() {
 }
 
 bool AudioSource::IsPlaying() const {
-    return m_delay >= 0 || StateOf(m_main.id) == AL_PLAYING ||
-           std::ranges::any_of(m_oneShots, [](const Voice& voice) { return StateOf(voice.id) == AL_PLAYING; });
+    return m_delay >= 0 || (m_main.clip && !m_main.isPaused) || !m_oneShots.empty();
 }
 
 void AudioSource::SetClip(std::shared_ptr<AudioClip> clip) {
@@ -96,46 +97,31 @@ void AudioSource::SetVolume(float volume) {
 }
 
 void AudioSource::SetLooping(bool isLooping) {
-    m_loop = isLooping;
+    m_loop = m_main.isLooping = isLooping;
     if (m_main.stream)
         m_main.stream->SetLooping(isLooping);
     else if (m_main.id)
         alSourcei(m_main.id, AL_LOOPING, isLooping);
 }
 
-double AudioSource::Time() const {
-    if (m_main.stream) return m_main.stream->Time();
-    ALfloat seconds = 0;
-    if (m_main.id) alGetSourcef(m_main.id, AL_SEC_OFFSET, &seconds);
-    return seconds;
-}
-
 AudioSource::Voice AudioSource::Start(const std::shared_ptr<AudioClip>& clip, float volume, bool isLooping) {
-    Voice voice{.id = m_audio->TakeVoice(),
-                .clip = clip,
-                .stream = nullptr,
-                .volume = volume,
-                .pitch = std::max(k_lowestPitch, m_pitch)};
-    if (!voice.id) return voice;
-    alSourcei(voice.id, AL_LOOPING, isLooping && clip->Buffer());
-    if (clip->Buffer())
-        alSourcei(voice.id, AL_BUFFER, static_cast<ALint>(clip->Buffer()));
-    else
-        voice.stream = std::make_shared<AudioStream>(clip, voice.id, isLooping);
-    alSourcei(voice.id, AL_DIRECT_CHANNELS_SOFT, clip->IsStereo());
+    Voice voice;
+    voice.clip = clip;
+    voice.volume = volume;
+    voice.pitch = std::max(k_lowestPitch, m_pitch);
+    voice.isLooping = isLooping;
     Send(voice);
-    alSourcePlay(voice.id);
     return voice;
 }
 
 void AudioSource::End(Voice& voice) {
-    if (voice.id) m_audio->ReturnVoice(voice.id);
+    ReturnSource(voice);
     voice = Voice();
 }
 
 void AudioSource::Send(Voice& voice) {
-    float nearness = 1, pan = 0;
-    if (m_reach > 0 && !m_audio->m_listeners.empty()) {
+    float nearness = m_audio->m_listeners.empty() ? 0 : 1, pan = 0;
+    if (m_reach > 0 && nearness > 0) {
         const Vec3 way = GetObject().Position() - m_audio->m_listeners.front()->GetObject().Position();
         const float distance = std::hypot(way.x, way.y) / m_reach;
         nearness = std::clamp((1 - distance) / (1 - k_nearShare), 0.0f, 1.0f);
@@ -143,6 +129,12 @@ void AudioSource::Send(Voice& voice) {
     }
     const AudioMixer::Tone& tone = m_audio->m_mixer.ToneOf(m_group);
     const float gain = voice.volume * nearness * tone.gain * (voice.clip->IsStereo() ? 1 : k_monoGain);
+
+    // One frame fades to silence before the source stops, or that would click.
+    const bool canBeHeard = m_audio->IsHeard() && (gain > 0 || voice.sentGain > 0);
+    if (!canBeHeard) return ReturnSource(voice);
+    const bool isNew = !voice.id;
+    if (isNew && !TakeSource(voice)) return;
     if (voice.sentGain != gain) alSourcef(voice.id, AL_GAIN, voice.sentGain = gain);
     if (voice.sentPitch != voice.pitch) alSourcef(voice.id, AL_PITCH, voice.sentPitch = voice.pitch);
     if (voice.sentPan != pan) {
@@ -154,26 +146,55 @@ void AudioSource::Send(Voice& voice) {
         alFilterf(m_audio->m_filter, AL_LOWPASS_GAINHF, tone.trebleGain);
         alSourcei(voice.id, AL_DIRECT_FILTER, static_cast<ALint>(m_audio->m_filter));
     }
+    if (isNew) alSourcePlay(voice.id);
+}
+
+// False when all are in use; the sound then joins in as soon as one is free.
+bool AudioSource::TakeSource(Voice& voice) {
+    voice.id = m_audio->TakeVoice();
+    if (!voice.id) return false;
+    const AudioClip& clip = *voice.clip;
+    alSourcei(voice.id, AL_LOOPING, voice.isLooping && clip.Buffer());
+    alSourcei(voice.id, AL_DIRECT_CHANNELS_SOFT, clip.IsStereo());
+    if (clip.Buffer()) {
+        alSourcei(voice.id, AL_BUFFER, static_cast<ALint>(clip.Buffer()));
+        alSourcei(voice.id, AL_SAMPLE_OFFSET, static_cast<ALint>(voice.time * clip.Rate()));
+    } else {
+        voice.stream = std::make_shared<AudioStream>(voice.clip, voice.id, voice.isLooping, voice.time);
+    }
+    return true;
+}
+
+void AudioSource::ReturnSource(Voice& voice) {
+    if (!voice.id) return;
+    m_audio->ReturnVoice(voice.id);
+    voice.id = 0;
+    voice.stream = nullptr;
+    voice.sentGain = voice.sentTreble = voice.sentPitch = -1;
+    voice.sentPan = -2;
+}
+
+void AudioSource::Advance(Voice& voice, double realSeconds) {
+    if (!voice.clip || voice.isPaused) return;
+    const double length = voice.clip->Length();
+    if (voice.time >= length) {
+        if (voice.isLooping)
+            voice.time = std::fmod(voice.time, length);
+        else if (StateOf(voice.id) != AL_PLAYING)  // a sound card is late by what it holds in store
+            return End(voice);
+    }
+    if (voice.stream) voice.stream->Feed();
+    Send(voice);
+    voice.time += realSeconds * voice.pitch;
 }
 
 void AudioSource::Update(double realSeconds) {
     if (m_delay >= 0 && (m_delay -= realSeconds) < 0) Play();
-    if (m_main.stream) m_main.stream->Feed();
-    if (StateOf(m_main.id) == AL_STOPPED) {
-        End(m_main);
-    } else if (m_main.id) {
-        m_main.volume = m_volume;
-        m_main.pitch = std::max(k_lowestPitch, m_pitch);
-        Send(m_main);
-    }
-    for (Voice& voice : m_oneShots) {
-        if (voice.stream) voice.stream->Feed();
-        if (StateOf(voice.id) == AL_STOPPED)
-            End(voice);
-        else
-            Send(voice);
-    }
-    std::erase_if(m_oneShots, [](const Voice& voice) { return !voice.id; });
+    m_main.volume = m_volume;
+    m_main.pitch = std::max(k_lowestPitch, m_pitch);
+    Advance(m_main, realSeconds);
+    for (Voice& voice : m_oneShots) Advance(voice, realSeconds);
+    std::erase_if(m_oneShots, [](const Voice& voice) { return !voice.clip; });
 }
 
 void AudioListener::OnEnable() {

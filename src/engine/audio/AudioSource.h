@@ -31,7 +31,7 @@ public:
     void SetPitch(float pitch) { m_pitch = pitch; }
     bool IsLooping() const { return m_loop; }
     void SetLooping(bool isLooping);
-    double Time() const;  // s into the clip
+    double Time() const { return m_main.time; }  // s into the clip
 
     void OnEnable() override;
     void OnDisable() override;
@@ -49,17 +49,25 @@ public:
 
 private:
     friend class Audio;
+    // A clip on its way. It keeps its own time, so that it ends on time unheard
+    // as well, and only while it can be heard one of OpenAL's sources plays it.
     struct Voice {
-        unsigned id = 0;  // OpenAL's source
-        std::shared_ptr<AudioClip> clip;
-        std::shared_ptr<AudioStream> stream;  // of a long clip
+        std::shared_ptr<AudioClip> clip;  // none: nothing plays
+        double time = 0;                  // s into the clip
         float volume = 1, pitch = 1;
+        bool isLooping = false, isPaused = false;
+
+        unsigned id = 0;                      // OpenAL's source; 0 while nobody hears it
+        std::shared_ptr<AudioStream> stream;  // of a long clip
         float sentGain = -1, sentTreble = -1, sentPan = -2, sentPitch = -1;
     };
 
     Voice Start(const std::shared_ptr<AudioClip>& clip, float volume, bool isLooping);
     void End(Voice& voice);
     void Send(Voice& voice);  // what changed since the last frame
+    bool TakeSource(Voice& voice);
+    void ReturnSource(Voice& voice);
+    void Advance(Voice& voice, double realSeconds);
     void Update(double realSeconds);
 
     Audio* m_audio = nullptr;

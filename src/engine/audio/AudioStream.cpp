@@ -5,13 +5,12 @@
 #define STB_VORBIS_HEADER_ONLY  // its bodies stand in AudioClip.cpp
 #include <stb/stb_vorbis.h>
 
-#include <cmath>
-
-AudioStream::AudioStream(std::shared_ptr<AudioClip> clip, unsigned voice, bool isLooping)
+AudioStream::AudioStream(std::shared_ptr<AudioClip> clip, unsigned voice, bool isLooping, double from)
     : m_clip(std::move(clip)), m_voice(voice), m_isLooping(isLooping) {
     const std::string& packed = m_clip->Packed();
     m_file = stb_vorbis_open_memory(reinterpret_cast<const unsigned char*>(packed.data()),
                                     static_cast<int>(packed.size()), nullptr, nullptr);
+    if (from > 0) stb_vorbis_seek(m_file, static_cast<unsigned>(from * m_clip->Rate()));
     m_samples.resize(static_cast<size_t>(k_pieceFrames) * (m_clip->IsStereo() ? 2 : 1));
     alGenBuffers(static_cast<ALsizei>(k_pieces), m_buffers.data());
     m_free.assign(m_buffers.begin(), m_buffers.end());
@@ -47,10 +46,7 @@ void AudioStream::Feed() {
     alGetSourcei(m_voice, AL_BUFFERS_PROCESSED, &done);
     for (; done > 0; --done) {
         ALuint buffer = 0;
-        ALint bytes = 0;
         alSourceUnqueueBuffers(m_voice, 1, &buffer);
-        alGetBufferi(buffer, AL_SIZE, &bytes);
-        m_secondsPlayed += static_cast<double>(bytes) / 2 / channels / rate;
         m_free.push_back(buffer);
     }
     // Two at a time: all at once would be felt in the frame that starts the music.
@@ -67,10 +63,4 @@ void AudioStream::Feed() {
     ALint state = AL_INITIAL;
     alGetSourcei(m_voice, AL_SOURCE_STATE, &state);
     if (hasMore && state == AL_STOPPED) alSourcePlay(m_voice);  // after a very long frame
-}
-
-double AudioStream::Time() const {
-    ALfloat seconds = 0;
-    alGetSourcef(m_voice, AL_SEC_OFFSET, &seconds);
-    return std::fmod(m_secondsPlayed + seconds, m_clip->Length());
 }

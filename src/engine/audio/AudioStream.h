@@ -12,14 +12,13 @@ struct stb_vorbis;
 // whole, a minute of music takes 11 MB.
 class AudioStream {
 public:
-    AudioStream(std::shared_ptr<AudioClip> clip, unsigned voice, bool isLooping);
+    AudioStream(std::shared_ptr<AudioClip> clip, unsigned voice, bool isLooping, double from);  // s into the clip
     ~AudioStream();  // the voice must have let go of it
     AudioStream(const AudioStream&) = delete;
     AudioStream& operator=(const AudioStream&) = delete;
 
     void Feed();  // each frame
     void SetLooping(bool isLooping) { m_isLooping = isLooping; }
-    double Time() const;  // s into the clip
 
 private:
     static constexpr int k_pieceFrames = 12000;
@@ -34,5 +33,4 @@ private:
     std::vector<int16_t> m_samples;
     std::array<unsigned, k_pieces> m_buffers{};
     std::vector<unsigned> m_free;
-    double m_secondsPlayed = 0;  // in pieces that are done
 };

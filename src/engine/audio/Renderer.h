@@ -7,9 +7,8 @@ struct ALCdevice_struct;
 struct ALCcontext_struct;
 
 // OpenAL mixes into memory, never to a sound card itself. A sound card, where
-// there is one, fetches from here on a thread of its own. When it is unplugged,
-// or there never was one, the main loop fetches instead: sounds go on and end
-// on time, and nothing that plays has to be made anew.
+// there is one, fetches from here on a thread of its own; when it is unplugged,
+// another can take over, and nothing has to be loaded anew.
 //
 // One for the whole program, because clips are loaded by any thread at any time.
 class AudioRenderer {

@@ -20,7 +20,10 @@ std::shared_ptr<AudioClip> Tone(float hertz, double seconds, const char* name = 
 
 class AudioTest : public testing::Test {
 protected:
-    AudioTest() { m_ears->Add<AudioListener>(); }
+    AudioTest() {
+        m_ears->Add<AudioListener>();
+        m_audio.ListenIn();
+    }
 
     AudioSource& Make(std::shared_ptr<AudioClip> clip) {
         return Object::Create("source").Add<AudioSource>([&](AudioSource& source) { source.m_clip = std::move(clip); });
@@ -181,6 +184,39 @@ TEST_F(AudioTest, AClipIsLoadedByItsNameAlsoBesideTheFrames) {
     }
     ASSERT_TRUE(load->asset);
     EXPECT_TRUE(load->asset->IsStereo());
+}
+
+// Without a sound card, and when it is too far away or turned down.
+TEST(UnheardSound, KeepsItsTime) {
+    World world;
+    Audio& audio = world.Service<Audio>();
+    std::vector<int16_t> samples(48000);
+    std::fill(samples.begin() + 24000, samples.end(), 16384);  // its second half is loud
+    const auto clip = std::make_shared<AudioClip>("late", samples, 1, 48000);
+    AudioSource& source = Object::Create("source").Add<AudioSource>();
+    const auto run = [&](double seconds) {
+        for (double passed = 0; passed < seconds - 1e-6; passed += 0.02) world.Frame(0.02);
+    };
+    source.PlayOneShot(clip);
+    source.m_clip = clip;
+    source.Play();
+    run(0.6);
+    source.Pause();
+    EXPECT_TRUE(audio.Heard().empty());
+    EXPECT_TRUE(source.IsPlaying());  // the one-shot
+    run(0.42);
+    EXPECT_FALSE(source.IsPlaying());
+    EXPECT_NEAR(source.Time(), 0.6, 0.001);
+
+    audio.ListenIn();
+    source.Play();
+    run(0.04);
+    EXPECT_EQ(audio.Heard().front(), 0);
+    Object::Create("ears").Add<AudioListener>();
+    run(0.04);
+    EXPECT_GT(audio.Heard().front(), 0.1f);
+    run(0.36);
+    EXPECT_FALSE(source.IsPlaying());
 }
 
 TEST_F(AudioTest, LongMusicPlaysInPiecesAndGoesRound) {

@@ -69,7 +69,8 @@ TEST_F(SoundCardTest, AnUnpluggedCardIsAnErrorInTheLogAndTheGameGoesOn) {
         if (line.kind == LogKind::Error) errors += line.text;
     });
     World world;
-    const Audio& audio = world.Service<Audio>();
+    Audio& audio = world.Service<Audio>();
+    audio.ListenIn();
     EXPECT_TRUE(PlayUntil(world, [&] { return !audio.Heard().empty() && audio.Heard().back() > 0.1f; }));
     EXPECT_EQ(errors, "The sound card is gone; the game goes on without");
     SetLogConsole(true);

@@ -19,6 +19,7 @@ using Code = VorlaAudioEventCode;
 class AudioManagerTest : public testing::Test {
 protected:
     AudioManagerTest() {
+        m_world.Service<Audio>().ListenIn();
         Object::Create("ears").Add<AudioListener>();
         m_manager = Clone(*FindTemplate("AudioManager"), {.prepare = [](Object& object) {
             auto& manager = *object.Find<VorlaAudioManager>();

@@ -91,7 +91,8 @@ struct Heard {
 };
 
 Heard Listen(RaceView& race, double seconds) {
-    const Audio& audio = race.GetWorld().Service<Audio>();
+    Audio& audio = race.GetWorld().Service<Audio>();
+    audio.ListenIn();
     Heard heard;
     double sum = 0, samples = 0;
     float before = 0;
