@@ -40,6 +40,7 @@ void PhysicsWorld::Step() {
     for (Joint* joint : joints) joint->Prepare();
     RunEffectors();
     for (Body* body : bodies) {
+        if (!body->IsRunning()) continue;
         body->m_velocityBefore = body->Velocity();
         body->m_poseBefore = body->Simulated();
     }
@@ -92,6 +93,7 @@ void PhysicsWorld::JoinLines() {
         b2Vec2 Point(int index) const { return piece->GetWorldPoint(chain->m_vertices[index]); }
     };
     std::vector<Line> found;
+    found.reserve(lines.size());
     for (EdgeCollider* line : lines) {
         if (line->IsTrigger() || line->m_fixtures.empty()) continue;
         auto* chain = static_cast<b2ChainShape*>(line->m_fixtures[0]->GetShape());
@@ -179,6 +181,8 @@ void PhysicsWorld::SearchUnmovable() {
             const b2Body* body = other->GetBody();
             if (body->GetType() == b2_dynamicBody || body == own->GetBody()) return true;
             if (!physics.ShouldCollide(own, other)) return true;
+            const bool isTrigger = own->IsSensor() || other->IsSensor();
+            if (!HasListener(*ColliderOf(own), isTrigger) && !HasListener(*ColliderOf(other), isTrigger)) return true;
             b2Fixture *a = own, *b = other;
             b2Manifold manifold;
             if (FindTouch(a, b, manifold)) physics.AddTouch(a, b, manifold);

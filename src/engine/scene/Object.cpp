@@ -4,6 +4,7 @@
 #include <cassert>
 #include <glm/gtc/matrix_transform.hpp>
 #include <glm/gtc/quaternion.hpp>
+#include <unordered_map>
 
 #include "engine/scene/Layers.h"
 #include "engine/scene/World.h"
@@ -221,14 +222,17 @@ Vec3 Object::LocalAngles() const { return ToEuler(m_rotation); }
 Vec3 Object::Angles() const { return ToEuler(Rotation()); }
 
 void Object::SetLocalPosition(Vec3 position) {
+    if (position == m_position) return;
     m_position = position;
     Moved();
 }
 void Object::SetLocalRotation(const Quat& rotation) {
+    if (rotation == m_rotation) return;
     m_rotation = rotation;
     Moved();
 }
 void Object::SetLocalScale(Vec3 scale) {
+    if (scale == m_scale) return;
     m_scale = scale;
     Moved();
 }
@@ -251,8 +255,12 @@ Quat Object::ToLocal(const Quat& rotation) const {
 void Object::SetRotation(const Quat& rotation) { SetLocalRotation(ToLocal(rotation)); }
 void Object::SetAngles(Vec3 degrees) { SetRotation(FromEuler(degrees)); }
 void Object::SetPose(Vec3 position, const Quat& rotation) {
-    m_position = m_parent ? m_parent->PointToLocal(position) : position;
-    SetRotation(rotation);
+    const Vec3 at = m_parent ? m_parent->PointToLocal(position) : position;
+    const Quat turned = ToLocal(rotation);
+    if (at == m_position && turned == m_rotation) return;
+    m_position = at;
+    m_rotation = turned;
+    Moved();
 }
 void Object::LookAt(Vec3 target, Vec3 up) {
     const Vec3 way = target - Position();

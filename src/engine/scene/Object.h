@@ -97,9 +97,10 @@ public:
     bool Send(std::string_view method, const Value& argument = {});
     bool SendToTree(std::string_view method, const Value& argument = {});  // active objects below, too
 
-    // Visits the tree, self first, depth first. `visit` returns false to stop.
+    // Visits the tree, self first, depth first. `visit` returns false to stop, and
+    // so does this then. It may add objects, but take none out.
     template <class F>
-    void EachInTree(Inactive inactive, const F& visit) const;
+    bool EachInTree(Inactive inactive, const F& visit) const;
 
     // --- Place. Angles are degrees about z, then x, then y.
     Vec3 LocalPosition() const { return m_position; }
@@ -185,21 +186,28 @@ void DestroyNow(Component* component);
 // --- Bodies of the templates
 
 template <class F>
-void Object::EachInTree(Inactive inactive, const F& visit) const {
-    std::vector<const Object*> waiting{this};
-    while (!waiting.empty()) {
-        const Object* object = waiting.back();
-        waiting.pop_back();
-        if (inactive == Inactive::Skip && !object->m_isActive) continue;
-        if (!visit(const_cast<Object&>(*object))) return;
-        waiting.insert(waiting.end(), object->m_children.rbegin(), object->m_children.rend());
+bool Object::EachInTree(Inactive inactive, const F& visit) const {
+    if (inactive == Inactive::Skip && !m_isActive) return true;
+    if (!visit(const_cast<Object&>(*this))) return false;
+    for (size_t i = 0; i < m_children.size(); ++i) {
+        if (!m_children[i]->EachInTree(inactive, visit)) return false;
     }
+    return true;
+}
+
+// A search asks this of every component on its way; for a final class one look is enough.
+template <class T>
+T* ComponentAs(Component* component) {
+    if constexpr (std::is_final_v<T>)
+        return typeid(*component) == typeid(T) ? static_cast<T*>(component) : nullptr;
+    else
+        return dynamic_cast<T*>(component);
 }
 
 template <class T>
 T* Object::Find() const {
     for (Component* component : m_components) {
-        if (T* found = dynamic_cast<T*>(component)) return found;
+        if (T* found = ComponentAs<T>(component)) return found;
     }
     return nullptr;
 }
@@ -208,7 +216,7 @@ template <class T>
 std::vector<T*> Object::FindAll() const {
     std::vector<T*> all;
     for (Component* component : m_components) {
-        if (T* found = dynamic_cast<T*>(component)) all.push_back(found);
+        if (T* found = ComponentAs<T>(component)) all.push_back(found);
     }
     return all;
 }
@@ -225,7 +233,7 @@ std::vector<T*> Object::FindAllInChildren(Inactive inactive) const {
     std::vector<T*> all;
     EachInTree(inactive, [&](const Object& object) {
         for (Component* component : object.m_components) {
-            if (T* found = dynamic_cast<T*>(component)) all.push_back(found);
+            if (T* found = ComponentAs<T>(component)) all.push_back(found);
         }
         return true;
     });

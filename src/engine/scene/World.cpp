@@ -1,7 +1,10 @@
 #include "engine/scene/World.h"
 
 #include <algorithm>
+#include <array>
+#include <atomic>
 #include <cassert>
+#include <memory_resource>
 
 #include "engine/scene/inside/Hook.h"
 
@@ -20,6 +23,19 @@ bool StandsAt(const Object* object, std::string_view path) {
     }
     return false;
 }
+
+// The components of a tree. Most trees are small, and then no memory is asked for.
+class Components {
+public:
+    void Add(const std::vector<Component*>& more) { m_all.insert(m_all.end(), more.begin(), more.end()); }
+    auto begin() const { return m_all.begin(); }
+    auto end() const { return m_all.end(); }
+
+private:
+    std::array<std::byte, 2048> m_room;
+    std::pmr::monotonic_buffer_resource m_memory{m_room.data(), m_room.size()};
+    std::pmr::vector<Component*> m_all{&m_memory};
+};
 
 }  // namespace
 
@@ -40,7 +56,7 @@ World::~World() {
     while (!m_servicesInOrder.empty()) {
         const std::shared_ptr<void> last = std::move(m_servicesInOrder.back());
         m_servicesInOrder.pop_back();
-        std::erase_if(m_services, [&](const auto& entry) { return entry.second == last; });
+        std::ranges::replace(m_services, last, nullptr);
     }
     g_current = nullptr;
 }
@@ -51,6 +67,11 @@ World& World::Current() {
 }
 
 bool World::Exists() { return g_current != nullptr; }
+
+size_t World::NextServiceNumber() {
+    static std::atomic<size_t> next = 0;
+    return next++;
+}
 
 // --- The frame
 
@@ -128,10 +149,14 @@ void World::CallbackList::Remove(int order, Component& component) {
 void World::CallbackList::Settle() {
     if (joining.empty()) return;
     std::erase_if(sorted, [](const Callback& entry) { return !entry.component; });
-    const auto middle = static_cast<std::ptrdiff_t>(sorted.size());
     std::ranges::sort(joining, std::less<>());
-    sorted.insert(sorted.end(), joining.begin(), joining.end());
-    std::inplace_merge(sorted.begin(), sorted.begin() + middle, sorted.end());
+    // Merged from the back, where there is room; std::inplace_merge would ask for memory.
+    size_t old = sorted.size(), added = joining.size();
+    sorted.resize(old + added);
+    while (added > 0) {
+        const size_t last = old + added - 1;
+        sorted[last] = old > 0 && joining[added - 1] < sorted[old - 1] ? sorted[--old] : joining[--added];
+    }
     joining.clear();
 }
 
@@ -195,10 +220,10 @@ void World::Refresh(Component& component) {
 
 void World::Activate(Object& root) {
     if (root.IsGone()) return;  // by a hook of the same call
-    std::vector<Component*> components;
+    Components components;
     root.EachInTree(Inactive::Skip, [&](Object& object) {
         object.m_isActiveInHierarchy = true;
-        components.insert(components.end(), object.m_components.begin(), object.m_components.end());
+        components.Add(object.m_components);
         return true;
     });
     // A hook may switch off or destroy what stands further down the list.
@@ -211,11 +236,11 @@ void World::Activate(Object& root) {
 }
 
 void World::Deactivate(Object& root) {
-    std::vector<Component*> components;
+    Components components;
     root.EachInTree(Inactive::Include, [&](Object& object) {
         if (!object.m_isActiveInHierarchy) return true;
         object.m_isActiveInHierarchy = false;
-        components.insert(components.end(), object.m_components.begin(), object.m_components.end());
+        components.Add(object.m_components);
         return true;
     });
     StopRoutines([&](const RunningRoutine& running) { return !running.owner->m_object->m_isActiveInHierarchy; });
@@ -256,9 +281,9 @@ void World::RunLastHooks(Component& component) {
 }
 
 void World::RunLastHooks(Object& root) {
-    std::vector<Component*> components;
+    Components components;
     root.EachInTree(Inactive::Include, [&](Object& object) {
-        components.insert(components.end(), object.m_components.begin(), object.m_components.end());
+        components.Add(object.m_components);
         return true;
     });
     for (Component* component : components) {

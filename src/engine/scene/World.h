@@ -5,8 +5,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <typeindex>
-#include <unordered_map>
 #include <vector>
 
 #include "engine/scene/Object.h"
@@ -190,7 +188,14 @@ private:
     std::vector<Component*> m_dyingComponents, m_deadComponents;
 
     std::array<std::vector<System>, static_cast<size_t>(Phase::Count)> m_systems;
-    std::unordered_map<std::type_index, std::shared_ptr<void>> m_services;
+    // Each class of service has a number, given on first use: they are asked for thousands of times a frame.
+    static size_t NextServiceNumber();
+    template <class T>
+    static size_t ServiceNumber() {
+        static const size_t number = NextServiceNumber();
+        return number;
+    }
+    std::vector<std::shared_ptr<void>> m_services;         // by number
     std::vector<std::shared_ptr<void>> m_servicesInOrder;  // ended last made first
 };
 
@@ -198,15 +203,16 @@ template <class T>
 T& World::Service() {
     if (T* made = ServiceIfMade<T>()) return *made;
     auto made = std::make_shared<T>(*this);
-    m_services[typeid(T)] = made;
+    if (m_services.size() <= ServiceNumber<T>()) m_services.resize(ServiceNumber<T>() + 1);
+    m_services[ServiceNumber<T>()] = made;
     m_servicesInOrder.push_back(made);
     return *made;
 }
 
 template <class T>
 T* World::ServiceIfMade() const {
-    const auto found = m_services.find(typeid(T));
-    return found == m_services.end() ? nullptr : static_cast<T*>(found->second.get());
+    const size_t number = ServiceNumber<T>();
+    return number < m_services.size() ? static_cast<T*>(m_services[number].get()) : nullptr;
 }
 
 template <class T>

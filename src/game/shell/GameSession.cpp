@@ -2,6 +2,7 @@
 // and the marker that tells the next run how this one ended.
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 
 #include "engine/base/Clock.h"
