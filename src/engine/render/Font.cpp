@@ -58,10 +58,12 @@ struct Font::Face {
     hb_font_t* shaper = nullptr;
     float perUnit = 0;  // size 1 in the font's own units
     float scale = 1;    // of a fallback, to stand as tall as the main face
+    std::array<uint32_t, 10> digits{};
 
     explicit Face(const std::string& file) {
         if (FT_New_Face(Library(), file.c_str(), 0, &face)) throw std::runtime_error("'" + file + "' is no font");
         perUnit = 1.0f / static_cast<float>(face->units_per_EM);
+        for (uint32_t i = 0; i < digits.size(); ++i) digits[i] = FT_Get_Char_Index(face, '0' + i);
         hb_blob_t* blob = hb_blob_create_from_file(file.c_str());
         hb_face_t* shape = hb_face_create(blob, 0);
         shaper = hb_font_create(shape);
@@ -189,12 +191,22 @@ const Font::Picture& Font::PictureOf(const Letter& letter, float pixelSize, floa
     // Sizes in quarters of a pixel, outlines in eighths: finer steps can't be told apart.
     const auto size = static_cast<uint64_t>(std::lround(std::clamp(pixelSize, 1.0f, 500.0f) * 4));
     const auto fat = static_cast<uint64_t>(std::lround(std::clamp(outline, 0.0f, 60.0f) * 8));
-    const uint64_t key = letter.glyph | uint64_t(letter.face) << 24 | size << 32 | fat << 48;
-    const auto known = m_pictures.find(key);
+    const auto keyOf = [&](uint32_t glyph) { return glyph | uint64_t(letter.face) << 24 | size << 32 | fat << 48; };
+    const auto known = m_pictures.find(keyOf(letter.glyph));
     if (known != m_pictures.end()) return known->second;
-    const Picture made =
-        Draw(*m_faces[letter.face], letter.glyph, static_cast<float>(size) / 4, static_cast<float>(fat) / 8);
-    return m_pictures[key] = made;  // after drawing, which may have emptied the table
+
+    const Face& face = *m_faces[letter.face];
+    const auto draw = [&](uint32_t glyph) -> const Picture& {
+        const Picture made = Draw(face, glyph, static_cast<float>(size) / 4, static_cast<float>(fat) / 8);
+        return m_pictures[keyOf(glyph)] = made;  // after drawing, which may have emptied the table
+    };
+    // Where one digit stands the others follow, often in the middle of a race: they are drawn together.
+    if (std::ranges::count(face.digits, letter.glyph) > 0) {
+        for (const uint32_t digit : face.digits) {
+            if (digit != letter.glyph) draw(digit);
+        }
+    }
+    return draw(letter.glyph);
 }
 
 Font::Picture Font::Draw(const Face& face, uint32_t glyph, float pixelSize, float outline) {
@@ -236,7 +248,7 @@ Font::Picture Font::Draw(const Face& face, uint32_t glyph, float pixelSize, floa
 
 void Font::StartAtlas(int height) {
     m_oldAtlases = {m_atlas, m_oldAtlases[0]};
-    m_atlas = std::make_shared<Texture>(k_atlasWidth, height, Colour32{255, 255, 255, 0});
+    m_atlas = std::make_shared<Texture>(k_atlasWidth, height, Colour32{255, 255, 255, 0}, TextureFormat::A8);
     m_atlas->SetName(m_name);
     m_atlas->SetFilter(TextureFilter::Bilinear);
     m_atlas->SetWrap(TextureWrap::Clamp);

@@ -134,6 +134,7 @@ void ParticleSystem::Bear(float age) {
     }
     particle.velocity.y += draw(m_verticalVelocity);
     particle.position += particle.velocity * age;
+    if (m_particles.empty()) m_particles.reserve(32);  // enough for most, at once instead of bit by bit
     m_particles.push_back(particle);
 }
 
@@ -160,7 +161,7 @@ Bounds ParticleSystem::WorldBounds() const {
 const Mesh* ParticleSystem::MeshFor(const Camera& camera) {
     if (m_particles.empty()) return nullptr;
     const Vec3 right = camera.GetObject().Right(), up = camera.GetObject().Up();
-    StartQuads(m_mesh);
+    StartQuads(m_mesh, m_particles.capacity());
     for (const Particle& particle : m_particles) {
         const float age = 1 - particle.remaining / particle.lifetime;
         const Colour over = ColourAt(age);

@@ -1,10 +1,14 @@
 #include "engine/render/Quads.h"
 
-void StartQuads(Mesh& mesh) {
+void StartQuads(Mesh& mesh, size_t expected) {
     mesh.m_positions.clear();
     mesh.m_colours.clear();
     mesh.m_uvs.clear();
     mesh.m_indices.clear();
+    mesh.m_positions.reserve(4 * expected);
+    mesh.m_colours.reserve(4 * expected);
+    mesh.m_uvs.reserve(4 * expected);
+    mesh.m_indices.reserve(6 * expected);
 }
 
 void AddQuad(Mesh& mesh, Vec3 middle, Vec3 right, Vec3 up, const Colour& colour, Vec2 uvMin, Vec2 uvMax) {

@@ -8,7 +8,7 @@
 // Meshes of flat pictures that are rebuilt all the time: particles, trails,
 // letters in the world.
 
-void StartQuads(Mesh& mesh);  // keeps the memory
+void StartQuads(Mesh& mesh, size_t expected = 0);  // keeps the memory
 // From its middle, with half its width and half its height as vectors.
 void AddQuad(Mesh& mesh, Vec3 middle, Vec3 right, Vec3 up, const Colour& colour, Vec2 uvMin = {0, 0}, Vec2 uvMax = {1, 1});
 

@@ -16,10 +16,11 @@ Colour32 ToColour32(const Colour& colour) {
     return {byte(colour.r), byte(colour.g), byte(colour.b), byte(colour.a)};
 }
 
-Texture::Texture(int width, int height, Colour32 fill)
-    : m_width(width), m_height(height), m_pixels(static_cast<size_t>(width) * static_cast<size_t>(height), fill) {
-    Stale(0, height);
-}
+Texture::Texture(int width, int height, Colour32 fill, TextureFormat format)
+    : m_width(width),
+      m_height(height),
+      m_format(format),
+      m_pixels(static_cast<size_t>(width) * static_cast<size_t>(height), fill) {}
 
 Texture::~Texture() {
     if (m_isTarget && Device::Where().target == this) Device::Return({});  // nobody may come back to it
@@ -55,23 +56,8 @@ bool Texture::LoadImage(std::span<const std::byte> file) {
     m_pixels.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
     std::memcpy(m_pixels.data(), decoded, m_pixels.size() * sizeof(Colour32));
     stbi_image_free(decoded);
-    Stale(0, height);
+    m_patches.clear();
     return true;
-}
-
-void Texture::Stale(int fromRow, int toRow) {
-    if (m_staleTo <= m_staleFrom) {
-        m_staleFrom = fromRow;
-        m_staleTo = toRow;
-        return;
-    }
-    m_staleFrom = std::min(m_staleFrom, fromRow);
-    m_staleTo = std::max(m_staleTo, toRow);
-}
-
-void Texture::KeepPixels() {
-    if (m_pixels.empty()) m_pixels = ReadPixels();
-    m_keepsPixels = true;
 }
 
 void Texture::SetPixels(std::span<const Colour32> pixels) {
@@ -79,7 +65,7 @@ void Texture::SetPixels(std::span<const Colour32> pixels) {
         throw std::invalid_argument("a picture needs width x height pixels");
     }
     m_pixels.assign(pixels.begin(), pixels.end());
-    Stale(0, m_height);
+    m_patches.clear();
 }
 
 void Texture::SetPixels(int x, int y, int width, int height, std::span<const Colour32> pixels) {
@@ -87,11 +73,13 @@ void Texture::SetPixels(int x, int y, int width, int height, std::span<const Col
         pixels.size() < static_cast<size_t>(width) * static_cast<size_t>(height)) {
         throw std::invalid_argument("the pixels don't fit into the picture");
     }
-    KeepPixels();
+    if (m_pixels.empty()) {
+        m_patches.push_back({x, y, width, height, {pixels.begin(), pixels.begin() + width * height}});
+        return;
+    }
     for (int row = 0; row < height; ++row) {
         std::copy_n(pixels.data() + row * width, width, m_pixels.data() + (y + row) * m_width + x);
     }
-    Stale(y, y + height);
 }
 
 std::vector<Colour32> Texture::ReadPixels(int mipLevel) const {

@@ -17,7 +17,7 @@ struct Colour32 {
 };
 Colour32 ToColour32(const Colour& colour);
 
-ENUM(TextureFormat, RGBA8, R16F)
+ENUM(TextureFormat, RGBA8, R16F, A8)  // A8: white, and only its alpha is kept
 ENUM(TextureWrap, Repeat, Clamp)
 ENUM(TextureFilter, Point, Bilinear, Trilinear)
 
@@ -29,7 +29,7 @@ ENUM(TextureFilter, Point, Bilinear, Trilinear)
 // thread. The pixels reach the graphics memory when it is first drawn.
 class Texture {
 public:
-    Texture(int width, int height, Colour32 fill = {});
+    Texture(int width, int height, Colour32 fill = {}, TextureFormat format = TextureFormat::RGBA8);
     static std::shared_ptr<Texture> FromFile(const std::string& file);  // throws std::runtime_error with the reason
     ~Texture();
     Texture(const Texture&) = delete;
@@ -60,8 +60,7 @@ private:
     friend class Gfx;
     friend class Device;
     Texture() = default;
-    void KeepPixels();  // takes them back from the graphics memory
-    void Stale(int fromRow, int toRow);
+    bool IsStale() const { return !m_id || !m_pixels.empty() || !m_patches.empty() || m_hasNewSettings; }
 
     std::string m_name;
     int m_width = 0, m_height = 0;
@@ -73,12 +72,14 @@ private:
     int m_samples = 1;             // above 1 it is drawn elsewhere, with smooth edges, and
     bool m_isUnresolved = false;   // copied into the texture before anybody reads that
 
-    // Pictures give their pixels away once they are in the graphics memory;
-    // those that are changed bit by bit, like a font's, keep them.
+    // What the graphics memory lacks and then gets: the whole picture, or pieces of it.
+    struct Patch {
+        int x, y, width, height;
+        std::vector<Colour32> pixels;
+    };
     std::vector<Colour32> m_pixels;
-    bool m_keepsPixels = false;
+    std::vector<Patch> m_patches;
     bool m_hasNewSettings = true;
-    int m_staleFrom = 0, m_staleTo = 0;  // rows that the graphics memory lacks
     unsigned m_id = 0, m_frame = 0, m_depth = 0;
     unsigned m_smoothFrame = 0, m_smoothColour = 0;  // only with several samples
 };

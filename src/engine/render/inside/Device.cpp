@@ -159,7 +159,7 @@ void Device::Upload(Texture& texture) {
             glTexImage2D(GL_TEXTURE_2D, 0, isHalf ? GL_R16F : GL_RGBA8, texture.m_width, texture.m_height, 0,
                          isHalf ? GL_RED : GL_RGBA, isHalf ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
         }
-    } else if (texture.m_isCubemap && texture.m_staleTo > texture.m_staleFrom) {
+    } else if (texture.m_isCubemap && !texture.m_pixels.empty()) {
         std::vector<Colour32> face(static_cast<size_t>(side * side));
         for (int i = 0; i < 6; ++i) {
             // Cube faces run downwards, our rows run upwards.
@@ -170,20 +170,35 @@ void Device::Upload(Texture& texture) {
             glTexImage2D(GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(i), 0, GL_RGBA8, side, side, 0, GL_RGBA,
                          GL_UNSIGNED_BYTE, face.data());
         }
-    } else if (texture.m_staleTo > texture.m_staleFrom) {
-        const auto* rows = texture.m_pixels.data() + texture.m_staleFrom * texture.m_width;
-        if (isNew || texture.m_staleTo - texture.m_staleFrom == texture.m_height) {
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, texture.m_width, texture.m_height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                         texture.m_pixels.data());
-        } else {
-            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.m_staleFrom, texture.m_width,
-                            texture.m_staleTo - texture.m_staleFrom, GL_RGBA, GL_UNSIGNED_BYTE, rows);
+    } else {
+        const bool isAlpha = texture.m_format == TextureFormat::A8;
+        const GLenum format = isAlpha ? GL_RED : GL_RGBA;
+        std::vector<uint8_t> alpha;
+        const auto packed = [&](const std::vector<Colour32>& pixels) -> const void* {
+            if (!isAlpha) return pixels.data();
+            alpha.resize(pixels.size());
+            std::ranges::transform(pixels, alpha.begin(), &Colour32::a);
+            return alpha.data();
+        };
+        if (!texture.m_pixels.empty()) {
+            glTexImage2D(GL_TEXTURE_2D, 0, isAlpha ? GL_R8 : GL_RGBA8, texture.m_width, texture.m_height, 0, format,
+                         GL_UNSIGNED_BYTE, packed(texture.m_pixels));
+        }
+        for (const Texture::Patch& patch : texture.m_patches) {
+            glTexSubImage2D(GL_TEXTURE_2D, 0, patch.x, patch.y, patch.width, patch.height, format, GL_UNSIGNED_BYTE,
+                            packed(patch.pixels));
+        }
+        if (isNew && isAlpha) {
+            for (const GLenum part : {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B}) {
+                glTexParameteri(GL_TEXTURE_2D, part, GL_ONE);
+            }
+            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
         }
     }
     const bool hasLevels = texture.m_filter == TextureFilter::Trilinear && !texture.m_isTarget;
     if (hasLevels) glGenerateMipmap(kind);
-    texture.m_staleFrom = texture.m_staleTo = 0;
-    if (!texture.m_keepsPixels) std::vector<Colour32>().swap(texture.m_pixels);
+    std::vector<Colour32>().swap(texture.m_pixels);
+    texture.m_patches.clear();
 
     const GLint magnified = texture.m_filter == TextureFilter::Point ? GL_NEAREST : GL_LINEAR;
     const GLint wrap = texture.m_wrap == TextureWrap::Repeat && !texture.m_isCubemap ? GL_REPEAT : GL_CLAMP_TO_EDGE;
@@ -326,7 +341,7 @@ void Device::Clear(const Colour* colour, bool hasDepth) {
 
 std::vector<Colour32> Device::Read(const Texture& texture, int mipLevel) {
     auto& read = const_cast<Texture&>(texture);
-    if (!read.m_id || read.m_staleTo > read.m_staleFrom) Upload(read);
+    if (read.IsStale()) Upload(read);
     Resolve(texture);
     const int width = std::max(1, texture.m_width >> mipLevel), height = std::max(1, texture.m_height >> mipLevel);
     std::vector<Colour32> pixels(static_cast<size_t>(width * height));
@@ -339,6 +354,9 @@ std::vector<Colour32> Device::Read(const Texture& texture, int mipLevel) {
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(before));
     glDeleteFramebuffers(1, &frame);
+    if (texture.m_format == TextureFormat::A8) {
+        for (Colour32& pixel : pixels) pixel = {255, 255, 255, pixel.r};
+    }
     return pixels;
 }
 
@@ -359,9 +377,7 @@ void Device::Bind(int unit, const Texture* texture, bool isCubemap) {
     // A cubemap where a picture is wanted, or the other way round, would read as garbage.
     if (!texture || texture->m_isCubemap != isCubemap) texture = isCubemap ? &BlackCube() : &White();
     auto& bound = const_cast<Texture&>(*texture);
-    if (!bound.m_id || bound.m_staleTo > bound.m_staleFrom || bound.m_hasNewSettings) {
-        Upload(bound);
-    }
+    if (bound.IsStale()) Upload(bound);
     Resolve(bound);
     const auto slot = static_cast<size_t>(unit);
     if (g_state.textures[slot] == bound.m_id) return;
@@ -376,6 +392,7 @@ Program* Device::Link(const std::string& vertex, const std::string& fragment, co
     auto* program = new Program;
     program->id = glCreateProgram();
     std::string problem;
+    std::vector<unsigned> stages;
     const auto text = [&](auto get, auto read, unsigned id) {
         GLint length = 0;
         get(id, GL_INFO_LOG_LENGTH, &length);
@@ -392,13 +409,17 @@ Program* Device::Link(const std::string& vertex, const std::string& fragment, co
         glGetShaderiv(stage, GL_COMPILE_STATUS, &isGood);
         if (!isGood) problem += text(glGetShaderiv, glGetShaderInfoLog, stage);
         glAttachShader(program->id, stage);
-        glDeleteShader(stage);
+        stages.push_back(stage);
     }
     if (problem.empty()) {
         glLinkProgram(program->id);
         GLint isGood = 0;
         glGetProgramiv(program->id, GL_LINK_STATUS, &isGood);
         if (!isGood) problem = text(glGetProgramiv, glGetProgramInfoLog, program->id);
+    }
+    for (const unsigned stage : stages) {  // the program keeps what it needs of them
+        glDetachShader(program->id, stage);
+        glDeleteShader(stage);
     }
     if (!problem.empty()) {
         LogError("The shader '" + name + "' doesn't compile: " + problem);
