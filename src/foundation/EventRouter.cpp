@@ -13,6 +13,16 @@ bool EventHandler::operator==(const EventHandler& other) const {
            std::memcmp(m_methodBytes, other.m_methodBytes, sizeof(m_methodBytes)) == 0;
 }
 
+std::vector<EventHandler>& EventRouter::HandlerList::ToChange() {
+    if (m_handlers.use_count() > 1) m_handlers = std::make_shared<std::vector<EventHandler>>(*m_handlers);
+    return *m_handlers;
+}
+
+void EventRouter::HandlerList::Remove(const EventHandler& handler) {
+    std::vector<EventHandler>& handlers = ToChange();
+    if (const auto found = std::ranges::find(handlers, handler); found != handlers.end()) handlers.erase(found);
+}
+
 EventRouter& EventRouter::Global() { return World::Current().Service<EventRouter>(); }
 
 EventRouter::EventRouter()
@@ -20,12 +30,12 @@ EventRouter::EventRouter()
 
 // --- Registration
 
-void EventRouter::AddHandlerForAll(const EventHandler& handler) { m_everythingHandler->push_back(handler); }
+void EventRouter::AddHandlerForAll(const EventHandler& handler) { m_everythingHandler->Add(handler); }
 
 void EventRouter::AddHandlerForType(const EventHandler& handler, const EnumType& type) {
     SharedList& list = m_typeHandlers[&type];
     if (!list) list = std::make_shared<HandlerList>();
-    list->push_back(handler);
+    list->Add(handler);
 }
 
 namespace {
@@ -38,15 +48,15 @@ void AddWithReplay(const std::weak_ptr<EventRouter*>& life, Handlers& handlers, 
                    void (*call)(const EventHandler&, const Value&, const Value&)) {
     for (const Event& event : events) {
         auto& list = handlers[event];
-        if (!list) list = std::make_shared<std::vector<EventHandler>>();
-        list->push_back(handler);
+        if (!list) list = std::make_shared<typename Handlers::mapped_type::element_type>();
+        list->Add(handler);
         if (!persistent.contains(event)) continue;
 
         OnNextFrame([life, list, handler, event, call, &persistent] {
             if (life.expired() || handler.IsOwnerGone()) return;
             // Nobody knows whether a handler without an owner may still be
             // called, except by its registration.
-            if (!handler.HasOwner() && std::ranges::find(*list, handler) == list->end()) return;
+            if (!handler.HasOwner() && std::ranges::count(*list->Now(), handler) == 0) return;
             call(handler, Value(event), persistent.at(event));
         });
     }
@@ -66,7 +76,7 @@ void EventRouter::AddHandlerForStrings(const EventHandler& handler, const std::v
 
 void EventRouter::RemoveHandlerForAll(const EventHandler& handler) {
     if (handler.GetShape() == EventHandler::Shape::HandlerString2) {
-        RemoveNow(*m_everythingHandler, handler);
+        m_everythingHandler->Remove(handler);
     } else {
         RemoveDelegate(m_everythingHandler, handler);
     }
@@ -83,7 +93,7 @@ void EventRouter::RemoveHandlerForValues(const EventHandler& handler, const std:
         const auto found = m_valueHandlers.find(value);
         if (found == m_valueHandlers.end()) continue;
         RemoveDelegate(found->second, handler);
-        if (found->second->empty()) m_valueHandlers.erase(found);
+        if (found->second->IsEmpty()) m_valueHandlers.erase(found);
     }
 }
 
@@ -99,18 +109,14 @@ void EventRouter::RemoveDelegate(const SharedList& list, const EventHandler& han
     if (m_handlingDepth > 0)
         m_removalList.push_back({handler, list});
     else
-        RemoveNow(*list, handler);
-}
-
-void EventRouter::RemoveNow(HandlerList& list, const EventHandler& handler) {
-    if (const auto found = std::ranges::find(list, handler); found != list.end()) list.erase(found);
+        list->Remove(handler);
 }
 
 void EventRouter::EmptyRemovalList() {
     while (!m_removalList.empty()) {
         const RemovalData removal = std::move(m_removalList.front());
         m_removalList.pop_front();
-        RemoveNow(*removal.delegateList, removal.handlerToRemove);
+        removal.delegateList->Remove(removal.handlerToRemove);
     }
 }
 
@@ -118,23 +124,23 @@ void EventRouter::EmptyRemovalList() {
 
 void EventRouter::RouteEvent(EnumValue eventType, const Value& parameter) {
     const Value event = eventType;
-    // Each list is looked up and copied when its turn comes, so a handler that
+    // Each list is looked up when its turn comes, so a handler that
     // the value's handlers add to the type is already called.
     if (const auto found = m_valueHandlers.find(eventType); found != m_valueHandlers.end()) {
-        Callhandlers(found->second, event, parameter);
+        CallHandlers(*found->second, event, parameter);
     }
     if (const auto found = m_typeHandlers.find(eventType.type); found != m_typeHandlers.end()) {
-        Callhandlers(found->second, event, parameter);
+        CallHandlers(*found->second, event, parameter);
     }
-    Callhandlers(m_everythingHandler, event, parameter);
+    CallHandlers(*m_everythingHandler, event, parameter);
 }
 
 void EventRouter::RouteEvent(std::string_view eventString, const Value& parameter) {
     const Value event = eventString;
     if (const auto found = m_stringHandlers.find(*event.Text()); found != m_stringHandlers.end()) {
-        Callhandlers(found->second, event, parameter);
+        CallHandlers(*found->second, event, parameter);
     }
-    Callhandlers(m_everythingHandler, event, parameter);
+    CallHandlers(*m_everythingHandler, event, parameter);
 }
 
 void EventRouter::RoutePersistentEvent(EnumValue eventType, const Value& parameter) {
@@ -151,11 +157,11 @@ void EventRouter::RoutePersistentEvent(std::string_view eventString, const Value
     RouteEvent(eventString, parameter);
 }
 
-void EventRouter::Callhandlers(SharedList handlers, const Value& event, const Value& parameter) {
-    if (handlers->empty()) return;
+void EventRouter::CallHandlers(const HandlerList& list, const Value& event, const Value& parameter) {
+    if (list.IsEmpty()) return;
     ++m_handlingDepth;
-    const HandlerList copy = *handlers;  // handlers come and go while they are called
-    for (const EventHandler& handler : copy) CallHandler(handler, event, parameter);
+    const auto handlers = list.Now();
+    for (const EventHandler& handler : *handlers) CallHandler(handler, event, parameter);
     --m_handlingDepth;
     EmptyRemovalList();  // at any depth: a nested event applies what outer handlers asked for
 }

@@ -157,7 +157,19 @@ private:
             return std::hash<const void*>()(value.type) ^ (static_cast<size_t>(value.number) * 0x9E3779B97F4A7C15u);
         }
     };
-    using HandlerList = std::vector<EventHandler>;
+    // An event calls the handlers that were there when it came. They come and go
+    // while they are called: who changes a list in use changes a copy of it.
+    class HandlerList {
+    public:
+        std::shared_ptr<const std::vector<EventHandler>> Now() const { return m_handlers; }
+        bool IsEmpty() const { return m_handlers->empty(); }
+        void Add(const EventHandler& handler) { ToChange().push_back(handler); }
+        void Remove(const EventHandler& handler);
+
+    private:
+        std::vector<EventHandler>& ToChange();
+        std::shared_ptr<std::vector<EventHandler>> m_handlers = std::make_shared<std::vector<EventHandler>>();
+    };
     using SharedList = std::shared_ptr<HandlerList>;  // pending removals point at them
     struct RemovalData {
         EventHandler handlerToRemove;
@@ -166,9 +178,8 @@ private:
 
     friend class RouterSubscription;  // whose removals all wait
     void RemoveDelegate(const SharedList& list, const EventHandler& handler);
-    static void RemoveNow(HandlerList& list, const EventHandler& handler);
     void EmptyRemovalList();
-    void Callhandlers(SharedList handlers, const Value& event, const Value& parameter);
+    void CallHandlers(const HandlerList& list, const Value& event, const Value& parameter);
     static void CallHandler(const EventHandler& handler, const Value& event, const Value& parameter);
 
     std::unordered_map<EnumValue, SharedList, ValueHash> m_valueHandlers;

@@ -138,6 +138,11 @@ std::shared_ptr<StageInfo::VehicleRecord> StageInfo::BestVehicleRecord() const {
     return GetRecordForType(BestVehicle(), BestVehiclePrestigeLevel());
 }
 
+std::string StageInfo::PbAsString() const {
+    const auto record = FindRecord(BestVehicle(), BestVehiclePrestigeLevel());
+    return AsString(record ? *record : VehicleRecord());
+}
+
 Truck* StageInfo::PlayerTruck() const { return Game::Player() ? Game::Player()->LoadedTruck() : nullptr; }
 
 std::shared_ptr<StageInfo::VehicleRecord> StageInfo::CurrentVehicleRecord() const {

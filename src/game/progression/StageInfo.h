@@ -126,7 +126,7 @@ public:
     bool IsCompletedInVehicleAnyPrestige(VehicleType type) const;
 
     static std::string AsString(const VehicleRecord& record);  // "1:05.50", or how far it got: "230m"
-    std::string PbAsString() const { return AsString(*BestVehicleRecord()); }
+    std::string PbAsString() const;
     std::string CurrentVehiclePbAsString() const { return AsString(*CurrentVehicleRecord()); }
 
     // --- The signpost, which tells a player who keeps failing about a better truck

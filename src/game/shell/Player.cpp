@@ -39,7 +39,7 @@ constexpr const char* k_lastLoadedTruck = "LastLoadedTruck";
 constexpr const char* k_cooldown = "W2EUpgradeCooldownTime";
 constexpr const char* k_fbId = "FbId";
 
-bool IsOn(const char* key, bool fallback = false) { return UserPrefs::GetInt(key, fallback) == 1; }
+bool IsOn(const std::string& key, bool fallback = false) { return UserPrefs::GetInt(key, fallback) == 1; }
 
 OnBoardingStep Step() {
     const Save* save = SaveManager::Current();
@@ -144,7 +144,10 @@ bool Player::HasSeenInviteFriendsReminder() { return IsOn("HasSeenInviteFriendsR
 void Player::SetHasSeenInviteFriendsReminder(bool hasSeen) {
     UserPrefs::SetInt("HasSeenInviteFriendsReminder", hasSeen);
 }
-bool Player::MagnetAvailable() { return IsOn("IsMagnetAvailable"); }
+bool Player::MagnetAvailable() {
+    static const std::string k_key = "IsMagnetAvailable";  // every coin near a truck asks
+    return IsOn(k_key);
+}
 
 std::string Player::GetFriendAlias(const std::string& name) { return UserPrefs::GetString(name + "Alias", name); }
 void Player::SetFriendAlias(const std::string& name, const std::string& alias) {

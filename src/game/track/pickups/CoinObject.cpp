@@ -48,11 +48,13 @@ void CoinObject::ResetCoin() {
     for (const Ref<Object>& model : m_coinTemplates) {
         if (model) model->SetActive(model == Model());
     }
-    for (MeshRenderer* renderer : GetObject().FindAllInChildren<MeshRenderer>(Inactive::Include)) {
+    GetObject().EachInTree(Inactive::Include, [&](const Object& part) {
+        auto* renderer = part.Find<MeshRenderer>();
+        if (!renderer) return true;
         Tint(*renderer, m_colour);
-        const bool isIcon = renderer->GetObject().Name().starts_with("Icon");
-        if (isIcon && m_iconTexture) renderer->GetMaterial().SetTexture(k_mainTexture, m_iconTexture);
-    }
+        if (m_iconTexture && part.Name().starts_with("Icon")) renderer->GetMaterial().SetTexture(k_mainTexture, m_iconTexture);
+        return true;
+    });
     if (!m_pickupParticles) return;
     Tint(*m_pickupParticles, m_colour);
     m_pickupParticles->GetObject().SetActive(false);
@@ -64,7 +66,7 @@ void CoinObject::OnTrigger(const Trigger& trigger) {
     if (trigger.other.GetObject().Tag() != "TruckShell" || IsRoutineRunning(m_magnet)) return;
     const Player* player = Game::Player();
     const Truck* truck = player ? player->LastValidSelectedTruck() : nullptr;
-    if (truck && truck->HasCoinMagnet() && Player::MagnetAvailable()) m_magnet = StartRoutine(MoveToTruck(&trigger.other.GetObject()));
+    if (truck && Player::MagnetAvailable() && truck->HasCoinMagnet()) m_magnet = StartRoutine(MoveToTruck(&trigger.other.GetObject()));
 }
 
 Routine CoinObject::MoveToTruck(Ref<Object> truck) {
