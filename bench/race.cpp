@@ -1,12 +1,13 @@
 // The whole game as a player has it: from its start over the first press to the
 // end of a race, first seen and then unseen.
+#include <malloc.h>
 #include <sys/resource.h>
 
 #include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
+#include <ctime>
 #include <functional>
 #include <new>
 
@@ -45,6 +46,13 @@ double Seconds(const std::function<void()>& run) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
 }
 
+// Of all threads together: what else the machine does meanwhile hardly counts.
+double ProcessorSeconds(const std::function<void()>& run) {
+    const std::clock_t from = std::clock();
+    run();
+    return static_cast<double>(std::clock() - from) / CLOCKS_PER_SEC;
+}
+
 void FramesUntil(World& world, const std::function<bool()>& isThere) {
     for (int i = 0; !isThere(); ++i) {
         if (i > 3000) {
@@ -66,6 +74,7 @@ void HoldGas() { Game::Level()->PlayerTruckController()->SetRightInput(true); }
 }  // namespace
 
 int main() {
+    mallopt(M_MMAP_THRESHOLD, 1 << 18);  // as the program does
     SetLogConsole(false);
     Window::OpenOffscreen(1280, 720);
     TheHost().gpu = Gfx::GetCard().name;  // the quality level follows from it
@@ -104,7 +113,7 @@ int main() {
         }
     };
     drive(60);  // everything has been seen once
-    const double unseen = Seconds([&] { drive(150); });
+    const double unseen = ProcessorSeconds([&] { drive(150); });
     std::printf("race without drawing: %.0f times real time\n", 150 * k_frame / unseen);
 
     graphics.m_isOn = true;
