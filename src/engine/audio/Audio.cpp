@@ -20,18 +20,21 @@ constexpr size_t k_mostVoices = 192;
 }  // namespace
 
 Audio::Audio(World& world) : m_world(world) {
-    AudioRenderer& renderer = AudioRenderer::Get();
-    renderer.OpenCard();
-    alGenFilters(1, &m_filter);
-    alFilteri(m_filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
+    AudioRenderer::Get().OpenCard();
     // After everything has moved and before anything is drawn.
     world.OnPhase(Phase::Late, 1000, [this] { Update(); });
 }
 
 Audio::~Audio() {
     AudioRenderer::Get().CloseCard();
+    if (m_allVoices.empty()) return;
     alDeleteSources(static_cast<ALsizei>(m_allVoices.size()), m_allVoices.data());
     alDeleteFilters(1, &m_filter);
+}
+
+void Audio::ListenIn() {
+    m_isListenedTo = true;
+    AudioRenderer::Get().Start();
 }
 
 bool Audio::IsHeard() const { return m_isListenedTo || AudioRenderer::Get().HasCard(); }
@@ -43,6 +46,10 @@ unsigned Audio::TakeVoice() {
         return voice;
     }
     if (m_allVoices.size() == k_mostVoices) return 0;
+    if (!m_filter) {
+        alGenFilters(1, &m_filter);
+        alFilteri(m_filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
+    }
     unsigned voice = 0;
     alGenSources(1, &voice);
     if (!voice) return 0;

@@ -26,7 +26,7 @@ public:
     // Without a sound card nothing is mixed, for nobody would hear it: sounds
     // only keep their time. Who wants to know what a frame sounds like says so
     // before, and finds left, right, left …, 48,000 pairs a second.
-    void ListenIn() { m_isListenedTo = true; }
+    void ListenIn();
     const std::vector<float>& Heard() const { return m_heard; }  // empty while a sound card plays
 
     // A phone in a pocket is silent, whatever plays.

@@ -3,6 +3,7 @@
 #include <AL/al.h>
 #include <stb/stb_vorbis.h>
 
+#include <cmath>
 #include <memory>
 #include <stdexcept>
 #include <vector>
@@ -12,6 +13,13 @@
 namespace {
 
 constexpr double k_longest = 10;  // s that are worth their memory: 2 MB in stereo
+
+using VorbisFile = std::unique_ptr<stb_vorbis, decltype(&stb_vorbis_close)>;
+VorbisFile Open(const std::string& packed) {
+    return {stb_vorbis_open_memory(reinterpret_cast<const unsigned char*>(packed.data()),
+                                   static_cast<int>(packed.size()), nullptr, nullptr),
+            &stb_vorbis_close};
+}
 
 }  // namespace
 
@@ -23,11 +31,8 @@ AudioClip::AudioClip(std::string name, std::span<const int16_t> samples, int cha
     Fill(samples);
 }
 
-AudioClip::AudioClip(std::string name, std::string packed) : m_name(std::move(name)) {
-    const std::unique_ptr<stb_vorbis, decltype(&stb_vorbis_close)> file(
-        stb_vorbis_open_memory(reinterpret_cast<const unsigned char*>(packed.data()), static_cast<int>(packed.size()),
-                               nullptr, nullptr),
-        &stb_vorbis_close);
+AudioClip::AudioClip(std::string name, std::string packed) : m_name(std::move(name)), m_packed(std::move(packed)) {
+    const VorbisFile file = Open(m_packed);
     const stb_vorbis_info info = file ? stb_vorbis_get_info(file.get()) : stb_vorbis_info();
     const unsigned frames = file ? stb_vorbis_stream_length_in_samples(file.get()) : 0;
     if (frames == 0 || info.channels < 1 || info.channels > 2)
@@ -35,19 +40,29 @@ AudioClip::AudioClip(std::string name, std::string packed) : m_name(std::move(na
     m_isStereo = info.channels == 2;
     m_rate = static_cast<int>(info.sample_rate);
     m_length = static_cast<double>(frames) / m_rate;
-    if (m_length > k_longest) {
-        m_packed = std::move(packed);
-        return;
-    }
-    std::vector<int16_t> samples(static_cast<size_t>(frames) * static_cast<size_t>(info.channels));
-    const int read = stb_vorbis_get_samples_short_interleaved(file.get(), info.channels, samples.data(),
+    if (!IsStreamed() && AudioRenderer::Get().IsStarted()) Unpack();
+}
+
+bool AudioClip::IsStreamed() const { return !m_buffer && m_length > k_longest; }
+
+unsigned AudioClip::Buffer() {
+    if (!m_buffer) Unpack();
+    return m_buffer;
+}
+
+void AudioClip::Unpack() {
+    const VorbisFile file = Open(m_packed);
+    const int channels = m_isStereo ? 2 : 1;
+    std::vector<int16_t> samples(static_cast<size_t>(std::lround(m_length * m_rate) * channels));
+    const int read = stb_vorbis_get_samples_short_interleaved(file.get(), channels, samples.data(),
                                                               static_cast<int>(samples.size()));
-    samples.resize(static_cast<size_t>(read) * static_cast<size_t>(info.channels));
+    samples.resize(static_cast<size_t>(read * channels));
     Fill(samples);
+    std::string().swap(m_packed);
 }
 
 void AudioClip::Fill(std::span<const int16_t> samples) {
-    AudioRenderer::Get();  // makes the context that holds buffers
+    AudioRenderer::Get().Start();  // it holds the buffers
     alGetError();
     alGenBuffers(1, &m_buffer);
     alBufferData(m_buffer, m_isStereo ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data(),

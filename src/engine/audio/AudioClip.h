@@ -7,7 +7,8 @@
 #include "engine/scene/Resources.h"
 
 // A sound in memory. Its name is the resource's name. Short ones are ready to
-// play; long ones stay packed, and AudioStream unpacks them while they play.
+// play, unless nobody could hear them when they were loaded; long ones stay
+// packed, and AudioStream unpacks them while they play.
 class AudioClip {
 public:
     AudioClip(std::string name, std::span<const int16_t> samples, int channels, int rate);  // channels interleaved
@@ -20,10 +21,12 @@ public:
     double Length() const { return m_length; }  // s
     bool IsStereo() const { return m_isStereo; }
     int Rate() const { return m_rate; }                     // samples a second
-    unsigned Buffer() const { return m_buffer; }            // OpenAL's; 0 for a long one
+    bool IsStreamed() const;                                // long, and packed
+    unsigned Buffer();                                      // OpenAL's, of a short one
     const std::string& Packed() const { return m_packed; }  // the file of a long one
 
 private:
+    void Unpack();
     void Fill(std::span<const int16_t> samples);
 
     std::string m_name, m_packed;

@@ -153,14 +153,14 @@ void AudioSource::Send(Voice& voice) {
 bool AudioSource::TakeSource(Voice& voice) {
     voice.id = m_audio->TakeVoice();
     if (!voice.id) return false;
-    const AudioClip& clip = *voice.clip;
-    alSourcei(voice.id, AL_LOOPING, voice.isLooping && clip.Buffer());
+    AudioClip& clip = *voice.clip;
+    alSourcei(voice.id, AL_LOOPING, voice.isLooping && !clip.IsStreamed());
     alSourcei(voice.id, AL_DIRECT_CHANNELS_SOFT, clip.IsStereo());
-    if (clip.Buffer()) {
+    if (clip.IsStreamed()) {
+        voice.stream = std::make_shared<AudioStream>(voice.clip, voice.id, voice.isLooping, voice.time);
+    } else {
         alSourcei(voice.id, AL_BUFFER, static_cast<ALint>(clip.Buffer()));
         alSourcei(voice.id, AL_SAMPLE_OFFSET, static_cast<ALint>(voice.time * clip.Rate()));
-    } else {
-        voice.stream = std::make_shared<AudioStream>(voice.clip, voice.id, voice.isLooping, voice.time);
     }
     return true;
 }

@@ -16,23 +16,27 @@ AudioRenderer& AudioRenderer::Get() {
     return renderer;
 }
 
-AudioRenderer::AudioRenderer() {
-    m_device = alcLoopbackOpenDeviceSOFT(nullptr);
-    // clang-format off
-    const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT,
-                               ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT,
-                               ALC_FREQUENCY, k_rate,
-                               ALC_HRTF_SOFT, ALC_FALSE,
-                               ALC_MAX_AUXILIARY_SENDS, 0,  // echoes, which we don't use, take memory for each voice
-                               ALC_OUTPUT_LIMITER_SOFT, ALC_FALSE,  // costs as much as ten sounds; the mixer leaves room instead
-                               0};
-    // clang-format on
-    m_context = alcCreateContext(m_device, settings);
-    if (!alcMakeContextCurrent(m_context)) LogError("OpenAL can't mix; the game stays silent");
+void AudioRenderer::Start() {
+    std::call_once(m_start, [this] {
+        m_device = alcLoopbackOpenDeviceSOFT(nullptr);
+        // clang-format off
+        const ALCint settings[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT,
+                                   ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT,
+                                   ALC_FREQUENCY, k_rate,
+                                   ALC_HRTF_SOFT, ALC_FALSE,
+                                   ALC_MAX_AUXILIARY_SENDS, 0,  // echoes, which we don't use, take memory for each voice
+                                   ALC_OUTPUT_LIMITER_SOFT, ALC_FALSE,  // costs as much as ten sounds; the mixer leaves room instead
+                                   0};
+        // clang-format on
+        m_context = alcCreateContext(m_device, settings);
+        if (!alcMakeContextCurrent(m_context)) LogError("OpenAL can't mix; the game stays silent");
+        m_isStarted = true;
+    });
 }
 
 AudioRenderer::~AudioRenderer() {
     CloseCard();
+    if (!m_isStarted) return;
     alcMakeContextCurrent(nullptr);
     alcDestroyContext(m_context);
     alcCloseDevice(m_device);
@@ -62,7 +66,10 @@ bool AudioRenderer::OpenCard() {
         m_card = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
         if (!m_card) LogWarning(std::string("No sound card: ") + SDL_GetError());
     }
-    if (m_card) SDL_PauseAudioDevice(m_card, 0);
+    if (m_card) {
+        Start();
+        SDL_PauseAudioDevice(m_card, 0);
+    }
     return m_card != 0;
 }
 

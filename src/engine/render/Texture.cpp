@@ -4,7 +4,6 @@
 #include <stb/stb_image_write.h>
 
 #include <algorithm>
-#include <cstring>
 #include <fstream>
 #include <stdexcept>
 
@@ -53,8 +52,8 @@ bool Texture::LoadImage(std::span<const std::byte> file) {
     m_width = width;
     m_height = height;
     m_isCubemap = width == 6 * height;
-    m_pixels.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
-    std::memcpy(m_pixels.data(), decoded, m_pixels.size() * sizeof(Colour32));
+    const auto* pixels = reinterpret_cast<const Colour32*>(decoded);
+    m_pixels.assign(pixels, pixels + width * height);
     stbi_image_free(decoded);
     m_patches.clear();
     return true;
