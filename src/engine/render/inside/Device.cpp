@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <mutex>
 
@@ -152,6 +153,7 @@ void Device::Upload(Texture& texture) {
     glActiveTexture(GL_TEXTURE0 + k_units);  // a unit of its own: the others may be set up for a draw already
     glBindTexture(kind, texture.m_id);
 
+    const bool hasLevels = texture.m_filter == TextureFilter::Trilinear && !texture.m_isTarget;
     const int side = texture.m_height;
     if (texture.m_isTarget) {
         if (isNew) {
@@ -180,9 +182,15 @@ void Device::Upload(Texture& texture) {
             std::ranges::transform(pixels, alpha.begin(), &Colour32::a);
             return alpha.data();
         };
+        if (isNew) {
+            // With room for the smaller copies, or everything would move when they are made.
+            const auto longer = static_cast<unsigned>(std::max(texture.m_width, texture.m_height));
+            glTexStorage2D(GL_TEXTURE_2D, hasLevels ? std::bit_width(longer) : 1, isAlpha ? GL_R8 : GL_RGBA8,
+                           texture.m_width, texture.m_height);
+        }
         if (!texture.m_pixels.empty()) {
-            glTexImage2D(GL_TEXTURE_2D, 0, isAlpha ? GL_R8 : GL_RGBA8, texture.m_width, texture.m_height, 0, format,
-                         GL_UNSIGNED_BYTE, packed(texture.m_pixels));
+            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.m_width, texture.m_height, format, GL_UNSIGNED_BYTE,
+                            packed(texture.m_pixels));
         }
         for (const Texture::Patch& patch : texture.m_patches) {
             glTexSubImage2D(GL_TEXTURE_2D, 0, patch.x, patch.y, patch.width, patch.height, format, GL_UNSIGNED_BYTE,
@@ -195,10 +203,9 @@ void Device::Upload(Texture& texture) {
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
         }
     }
-    const bool hasLevels = texture.m_filter == TextureFilter::Trilinear && !texture.m_isTarget;
-    if (hasLevels) glGenerateMipmap(kind);
     std::vector<Colour32>().swap(texture.m_pixels);
     texture.m_patches.clear();
+    if (hasLevels) glGenerateMipmap(kind);
 
     const GLint magnified = texture.m_filter == TextureFilter::Point ? GL_NEAREST : GL_LINEAR;
     const GLint wrap = texture.m_wrap == TextureWrap::Repeat && !texture.m_isCubemap ? GL_REPEAT : GL_CLAMP_TO_EDGE;
