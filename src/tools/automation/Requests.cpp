@@ -41,12 +41,11 @@ public:
     }
 
     int Down(Object& object) {
-        Up(object);
         return m_held.emplace_back(&object, m_input.HoldTouch({-10000, -10000})).finger;
     }
-    int On(const Object& object) const {
+    std::optional<int> On(const Object& object) const {
         const auto held = std::ranges::find(m_held, &object, [](const Held& one) { return one.object.Get(); });
-        return held == m_held.end() ? PointerEvent::k_mouseLeft : held->finger;
+        return held == m_held.end() ? std::nullopt : std::optional(held->finger);
     }
     void Up(const Object& object) {
         LiftIf([&](const Held& held) { return held.object.Get() == &object; });
@@ -72,10 +71,22 @@ private:
 
 Fingers& TheFingers() { return World::Current().Service<Fingers>(); }
 
-PointerEvent EventAt(Vec2 position, std::optional<Vec2> pressPosition, int finger = PointerEvent::k_mouseLeft) {
-    PointerEvent event = EventSystem::MakeEvent(position, finger);
+PointerEvent EventAt(Vec2 position, std::optional<Vec2> pressPosition, std::optional<int> finger = {}) {
+    PointerEvent event = EventSystem::MakeEvent(position, finger.value_or(PointerEvent::k_mouseLeft));
     event.pressPosition = pressPosition.value_or(Vec2(0));
     return event;
+}
+
+void Lift(Object& object, Vec2 position, std::optional<Vec2> pressPosition) {
+    PointerEvent event = EventAt(position, pressPosition, TheFingers().On(object));
+    EventSystem::Send(object, UIEventKind::PointerUp, event);
+    TheFingers().Up(object);
+}
+
+void Touch(Object& object, Vec2 position, std::optional<Vec2> pressPosition) {
+    if (TheFingers().On(object)) Lift(object, position, pressPosition);  // or a pedal wouldn't feel the second touch
+    PointerEvent event = EventAt(position, pressPosition, TheFingers().Down(object));
+    EventSystem::Send(object, UIEventKind::PointerDown, event);
 }
 
 Value ReferenceTo(const Element& element) { return ValueMap{{"ELEMENT", ConstructElementId(element)}}; }
@@ -305,8 +316,7 @@ struct ComplexTapRequest : JobRequest {
 struct TouchDownElementRequest : ElementRequest {
     using ElementRequest::ElementRequest;
     bool Process(Value&) override {
-        PointerEvent event = EventAt(Place(), std::nullopt, TheFingers().Down(TheObject()));
-        EventSystem::Send(TheObject(), UIEventKind::PointerDown, event);
+        Touch(TheObject(), Place(), std::nullopt);
         return true;
     }
 };
@@ -323,9 +333,7 @@ struct TouchMoveElementRequest : ElementRequest {
 struct TouchUpElementRequest : ElementRequest {
     using ElementRequest::ElementRequest;
     bool Process(Value&) override {
-        PointerEvent event = EventAt(Place(), std::nullopt, TheFingers().On(TheObject()));
-        EventSystem::Send(TheObject(), UIEventKind::PointerUp, event);
-        TheFingers().Up(TheObject());
+        Lift(TheObject(), Place(), std::nullopt);
         return true;
     }
 };
@@ -336,14 +344,11 @@ struct TouchLongClickElementRequest : ElementRequest {
         const double now = World::Current().Time().game;
         if (!m_endTime) {
             m_endTime = now + static_cast<double>(Number("duration"));
-            PointerEvent event = EventAt(Place(), Place(), TheFingers().Down(TheObject()));
-            EventSystem::Send(TheObject(), UIEventKind::PointerDown, event);
+            Touch(TheObject(), Place(), Place());
             return false;
         }
         if (now < *m_endTime) return false;
-        PointerEvent event = EventAt(Place(), Place(), TheFingers().On(TheObject()));
-        EventSystem::Send(TheObject(), UIEventKind::PointerUp, event);
-        TheFingers().Up(TheObject());
+        Lift(TheObject(), Place(), Place());
         return true;
     }
 

@@ -25,6 +25,7 @@ namespace {
 class Pedal : public Component, public PointerDownHandler, public PointerUpHandler {
 public:
     bool m_isHeld = false;
+    int m_presses = 0;
     int m_level = 0;
     void SetLevel(int level) { m_level = level; }
     int Level() const { return m_level; }
@@ -32,7 +33,7 @@ public:
     PROPERTIES(Level)
     FIELDS_AFTER(Component, m_level)
 
-    void OnPointerDown(PointerEvent&) override { m_isHeld = true; }
+    void OnPointerDown(PointerEvent&) override { m_presses += !std::exchange(m_isHeld, true); }
     void OnPointerUp(PointerEvent&) override { m_isHeld = false; }
     void OnFrame() override {
         if (!GetWorld().Service<Input>().IsAnyPointerDown()) m_isHeld = false;
@@ -103,6 +104,8 @@ TEST_F(Automation, ATouchHoldsAPedalUntilItIsLifted) {
     Post("TouchDownElement", {{"elementId", pedal}});
     for (int i = 0; i < 30; ++i) m_world.Frame(1.0 / 30);
     EXPECT_TRUE(m_pedal->m_isHeld);
+    Post("TouchDownElement", {{"elementId", pedal}});
+    EXPECT_EQ(m_pedal->m_presses, 2) << "as after a race that ended with the gas held";
     Post("TouchUpElement", {{"elementId", pedal}});
     EXPECT_FALSE(m_pedal->m_isHeld);
 }
