@@ -209,7 +209,7 @@ void Collider::AddFixtures() {
         b2BodyDef def;
         def.position = {position.x, position.y};
         def.angle = FlatAngle(GetObject().Rotation()) * k_radians;
-        if (!IsNumber(FromB2(def.position)) || !IsNumber(def.angle)) {
+        if (!IsPlace(def.position) || !IsNumber(def.angle)) {
             LogWarning("'" + GetObject().Path() + "' is nowhere and carries nothing", this);
             return;
         }
@@ -389,7 +389,7 @@ void EdgeCollider::SetPoints(std::vector<Vec2> points) {
 void EdgeCollider::AddShapes(ColliderShapes& to) const {
     for (const Vec2 point : m_points) {
         const b2Vec2 placed = ToB2(to.placement(point + Offset()));
-        if (!IsNumber(FromB2(placed))) continue;
+        if (!IsPlace(placed)) continue;
         // Box2D aborts on points that lie together.
         if (!to.line.empty() && (placed - to.line.back()).LengthSquared() < 4 * b2_linearSlop * b2_linearSlop) continue;
         to.line.push_back(placed);

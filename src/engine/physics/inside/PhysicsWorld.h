@@ -20,9 +20,10 @@ constexpr float k_stepSeconds = static_cast<float>(World::k_step);
 
 inline b2Vec2 ToB2(Vec2 v) { return {v.x, v.y}; }
 inline Vec2 FromB2(b2Vec2 v) { return {v.x, v.y}; }
-// The solver aborts where its sums overflow, long before a float does.
-inline bool IsNumber(float value) { return std::abs(value) < 1e9f; }
-inline bool IsNumber(Vec2 v) { return IsNumber(v.x) && IsNumber(v.y); }
+inline bool IsNumber(float value) { return std::isfinite(value); }
+inline bool IsNumber(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
+// Places are squared by the solver, which aborts where that overflows.
+inline bool IsPlace(b2Vec2 v) { return std::abs(v.x) < 1e9f && std::abs(v.y) < 1e9f; }
 
 float FlatAngle(const Quat& rotation);  // degrees about z, -180 to 180
 Quat AboutZ(float degrees);
