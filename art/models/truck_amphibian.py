@@ -27,6 +27,6 @@ def shell():
 @model
 def AmphibianTruckModel():
     """Six wheels: F, M and B."""
-    body(shell())
+    body(shell(), (-2.05, -0.4, 0.45))
     wheels(wheel(R, .38, 10, "cream", "navy", "#FF7A2FA0", 3), dict(F=(AXLE, HUB), M=(0, HUB), B=(-AXLE, HUB)), TRACK)
     riders((.16, -.16, .34), (-.80, .45), "white", "#FF7A2FA0")

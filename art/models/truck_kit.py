@@ -19,9 +19,10 @@ def coil(height, radius=.035, turns=3):
                 .013, "steel", 4)
 
 
-def body(parts):
-    """The shell. Its sides are flat, but shade like those of a toy."""
-    return puff(node("Shell", parts), .10, 1.3, .12)
+def body(parts, pipe=None):
+    """The shell. Its sides are flat, but shade like those of a toy. pipe is where the exhaust's flame comes out, if no other part shows it."""
+    end = [lathe([(.045, -.20), (.05, -.04), (.075, 0), (.075, .09), (.05, .09), (.04, -.02)], "steel", 10, at=pipe, turn=(0, -90, 0))] if pipe else []
+    return puff(node("Shell", parts + end), .10, 1.3, .12)
 
 
 def driver_torso(colour="teal"):

@@ -33,7 +33,7 @@ def shell():
 
 @model
 def MicroTruckModel():
-    body(shell())
+    body(shell(), (-1.42, -0.3, 0.12))
     wheels(wheel(), dict(F=(AXLE, HUB), B=(-AXLE, HUB)), TRACK)
     node("ArmF", arm(AXLE - .40, HUB + .28), (.40, 0, -.28))
     node("ArmB", arm(.40 - AXLE, HUB + .28), (-.40, 0, -.28))

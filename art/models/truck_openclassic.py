@@ -32,7 +32,7 @@ def shell():
 
 @model
 def OpenClassicTruckModel():
-    body(shell())
+    body(shell(), (-2.2, -0.4, 0))
     r, w, lay = R, .13, dict(turn=(90, 0, 0))
     ring = lambda *points: [*points, *((x, -h) for x, h in reversed(points))]
     parts = [lathe(ring((r * .84, -w * .98), (r * .93, -w), (r, -w * .6)), "tyre", 18, **lay), lathe(ring((r * .62, -w * .9), (r * .70, -w * 1.06), (r * .84, -w * 1.0)), "white", 18, **lay),

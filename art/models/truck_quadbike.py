@@ -21,7 +21,7 @@ def shell():
 
 @model
 def QuadBikeTruckModel():
-    body(shell())
+    body(shell(), (-1.2, -0.2, 0.25))
     wheels(wheel(R, .40, 16, "white", "navy", "lime", 4), dict(F=(AXLE, HUB), B=(-AXLE, HUB)), TRACK)
     node("ArmF", arm(AXLE - .35, HUB + .16, .36, "white", thick=.8), (.35, 0, -.16))
     node("ArmB", arm(.35 - AXLE, HUB + .16, .36, "white", thick=.8), (-.35, 0, -.16))

@@ -23,7 +23,7 @@ def shell():
 @model
 def SkidooTruckModel():
     """SkiR and SkiL start below the rear ski wheels, Track below the rear belt wheels: all three on the ground, x to the front."""
-    body(shell())
+    body(shell(), (-1.45, -0.2, 0.2))
     blade = extrude(outline((-.42, 0, .02), (.78, 0, .12), (1.12, .26, .04), (1.08, .32, .03), (.74, .08, .12), (-.42, .08, .02)), .26, "coral", bevel=.025)
     first = node("SkiR", [blade, extrude([(-.1, .06), (.42, .06), (.22, .34), (.08, .34)], .10, "cream", bevel=.02, rounds=1), box((1.1, .06, .02), "steel", 0, at=(.15, 0, -.005))], (.85, -SKIS, GROUND))
     copy(first, "SkiL", (.85, SKIS, GROUND))
