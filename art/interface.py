@@ -52,8 +52,10 @@ def shapes():
     for name, r in (("head", 30), ("tab", 18)):                     # round above, square below
         add(name, f'<path d="M0 {r + 4}V{r}a{r} {r} 0 0 1 {r}-{r}h4a{r} {r} 0 0 1 {r} {r}v4z" fill="{WHITE}"/>', 2 * r + 4, r + 4, (r, 2, r, r))
     add("round", circle(32, 32, 32), 64, 64, 31.5)                  # pills up to 64 high
-    for colour in ("lime", "coral", "lemon", "navy"):               # what fills a bar: 22 high, with a glint
-        add("fill-" + colour, box(0, 0, 26, 22, 11, KEYS[colour][0]) + box(8, 3, 10, 4, 2, WHITE, 'fill-opacity=".5"'), 26, 22, (12, 11, 12, 10.5))
+    bars = {colour: KEYS[colour][0] for colour in ("lime", "coral", "lemon", "navy")}
+    bars["white"] = "#D9D9D9"                                       # takes any colour, and leaves the glint something to shine above
+    for colour, face in bars.items():                               # what fills a bar: 22 high, with a glint
+        add("fill-" + colour, box(0, 0, 26, 22, 11, face) + box(8, 3, 10, 4, 2, WHITE, 'fill-opacity=".5"'), 26, 22, (12, 11, 12, 10.5))
     add("disc", circle(64, 64, 64), 128, 128)
     add("badge", circle(22, 22, 22) + circle(22, 22, 19, CORAL), 44, 44)
     add("knob", circle(26, 26, 23, WHITE, f'stroke="{NAVY}" stroke-width="5"') + circle(26, 26, 8, LIME), 52, 52)

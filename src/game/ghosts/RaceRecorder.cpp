@@ -131,13 +131,14 @@ void RaceRecorder::AddRestartEvent(float time) {
     AddSample(true);
 }
 
+// There is no room at all before the race has started.
 void RaceRecorder::AddBoostEvent() {
-    if (m_raceData.m_numBoostEvents == static_cast<int32_t>(k_maxBoostEvents)) return;
+    if (m_raceData.m_numBoostEvents >= static_cast<int32_t>(m_raceData.m_boostTimes.size())) return;
     m_raceData.m_boostTimes[static_cast<size_t>(m_raceData.m_numBoostEvents++)] = Clock();
 }
 
 void RaceRecorder::AddAxleBreakEvent(int axleIndex) {
-    if (m_raceData.m_numBreakAxleEvents == static_cast<int32_t>(k_maxAxleBreakEvents)) return;
+    if (m_raceData.m_numBreakAxleEvents >= static_cast<int32_t>(m_raceData.m_breakAxleEvents.size())) return;
     m_raceData.m_breakAxleEvents[static_cast<size_t>(m_raceData.m_numBreakAxleEvents++)] = {
         Clock(), static_cast<uint8_t>(axleIndex)};
 }

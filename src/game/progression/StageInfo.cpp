@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/TextForms.h"
 #include "engine/render/Sprite.h"
@@ -253,7 +254,20 @@ void StageInfo::OnRunCompleted(bool uploadResult) {
     }
     if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->RaceFinished(controller->CauseOfDeath());
     VorlaSaveManager::SaveLocal();
+    if (m_onCloudSave == 0) {
+        m_onCloudSave = VorlaSaveManager::CloudSaveComplete().Add(
+            this, [this](bool success, const Value& response) { OnCloudSaveSuccess(success, response); });
+    }
     VorlaSaveManager::SaveServer();
+}
+
+// What the server knows by now needn't be told again.
+void StageInfo::OnCloudSaveSuccess(bool success, const Value& response) {
+    VorlaSaveManager::CloudSaveComplete().Remove(std::exchange(m_onCloudSave, 0));
+    if (!success) return;
+    SaveManager::Current()->m_coinsCollectedThisRun = 0;
+    const Value& user = response["user"];
+    if (QuestManager* quests = user.IsMap() ? Game::QuestManager() : nullptr) quests->SyncQuestStates(user);
 }
 
 std::string StageInfo::AsString(const VehicleRecord& record) {

@@ -170,9 +170,11 @@ private:
     std::shared_ptr<VehicleRecord> FindRecord(VehicleType type, int prestige) const;  // none when nothing was driven
     std::shared_ptr<VehicleRecord> FirstRecord(VehicleType type) const;  // of the lowest prestige level that has one
     void AddRosterEntry(Truck& truck, int prestige);
+    void OnCloudSaveSuccess(bool success, const Value& response);
     Truck* PlayerTruck() const;
 
     int m_levelIndex = 0;
+    int m_onCloudSave = 0;  // handler of the next answer
     std::shared_ptr<SaveData> m_save;
     std::vector<IUnlockable*> m_goalRewards;  // the easiest first
     std::shared_ptr<class Leaderboard> m_leaderboard, m_rosterLeaderboard;

@@ -203,6 +203,7 @@ private:
     bool m_initiated = false;
     float m_raceTime = -1;  // s
     bool m_hasToldFiveSeconds = false;
+    RoutineId m_wayToResults = 0;
     int m_numRespawns = 0, m_numBoosts = 0;
     bool m_playerWasDebugMoved = false, m_maxVelocityExceeded = false, m_isWaitingForRespawnStart = false;
     bool m_isInRace = false;

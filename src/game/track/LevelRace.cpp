@@ -250,6 +250,7 @@ void Level::BlockSaving(bool isBlocked) {
 }
 
 void Level::Reset(bool resetToLastRespawnLocation) {
+    StopRoutine(m_wayToResults);  // who paused as he crossed the line may start again
     ForgetCollected();
     if (resetToLastRespawnLocation) ++m_numRespawns;
     else ResetRun();
@@ -386,7 +387,7 @@ void Level::CompleteStage() {
     } else if (IsInChallenge()) {
         bus.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsPvP2);
     } else {
-        StartRoutine(WaitSecondsBeforeCompleteLevel(1));
+        m_wayToResults = StartRoutine(WaitSecondsBeforeCompleteLevel(1));
     }
     m_truckController->SetHasFinished(true);
     if (TouchLook* camera = FollowCamera()) camera->m_trackTarget = false;

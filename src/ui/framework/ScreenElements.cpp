@@ -101,7 +101,8 @@ void On(const char* component, const char* name, void (*set)(T& component, const
             return;
         }
         text.m_isLocalised = true;
-        text.m_localisationKey = Name<LocalisationKeys>(value.substr(1));
+        text.m_customKey = value.substr(1);  // read when it is none of the known ones
+        text.m_localisationKey = EnumFromName<LocalisationKeys>(text.m_customKey).value_or(LocalisationKeys::Custom);
     });
 
     On<VorlaButton>("VorlaButton", "do", [](VorlaButton& button, const std::string& value) {

@@ -2,11 +2,15 @@
 // does, and wants no error in the log.
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "engine/base/Xml.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/ScreenDriver.h"
 #include "platform/TestPhone.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/framework/VorlaText.h"
 
 namespace {
 
@@ -41,6 +45,28 @@ TEST(EveryScreen, OpensAndCloses) {
                                              name);
         player.Wait(1);
         for (const std::string& error : std::exchange(errors, {})) ADD_FAILURE() << text << ": " << error;
+    }
+}
+
+TEST(EveryScreen, SpeaksAllLanguages) {
+    TestPhone phone;
+    World world;
+    for (const char* language : {"EN", "DE", "ES", "FR", "PT-BR", "RU"}) {
+        const std::string file = FindAssetFile("languages/" + std::string(language) + "_Main", ".xml");
+        std::set<std::string> known;
+        for (const XmlElement& entry : ParseXml(ReadText(file), file).children) known.insert(entry.Get("name"));
+        ASSERT_GT(known.size(), 800u) << language;
+        for (int index = 0; index < 98; ++index) {
+            const EnumValue name = VorlaScreenManager::ResourceIndexToEnum(index);
+            const std::string screen = name.type->TextOf(name.number);
+            if (FindAssetFile(screen, ".xml").empty()) continue;
+            for (const VorlaText* text : FindTemplate(screen)->FindAllInChildren<VorlaText>(Inactive::Include)) {
+                const LocalisationKeys key = text->m_localisationKey;
+                if (!text->m_isLocalised) continue;
+                const std::string words = key == LocalisationKeys::Custom ? text->m_customKey : EnumName(key);
+                EXPECT_TRUE(known.contains(words)) << screen << " has no words in " << language << " for " << words;
+            }
+        }
     }
 }
 

@@ -77,8 +77,10 @@ void UICurrencyOverlay::OnCurrencyBalanceChanged(const std::string& name, int ch
 
 void UIRaceTopBar::OnWillTransitionIn() {
     UICurrencyOverlay::OnWillTransitionIn();
-    SubscribeToEvent(GameEventCode::Level_Finished, [this] {
-        if (m_pauseButton) m_pauseButton->SetActive(false);
-    });
-    if (m_pauseButton) m_pauseButton->SetActive(true);
+    const auto show = [this](bool isShown) {
+        if (m_pauseButton) m_pauseButton->SetActive(isShown);
+    };
+    SubscribeToEvent(GameEventCode::Level_Finished, [show] { show(false); });
+    SubscribeToEvent(GameEventCode::Level_Reset, [show] { show(true); });
+    show(true);
 }

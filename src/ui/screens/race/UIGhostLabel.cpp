@@ -22,6 +22,11 @@ COMPONENT(UIGhostLabel)
 
 void UIGhostLabel::OnWake() {
     m_animator = Find<Animator>();
+    ShowWhole();
+}
+
+// It steps back when the race is under way.
+void UIGhostLabel::ShowWhole() {
     if (!m_animator) return;
     m_animator->SetSpeed(0);
     m_animator->Play("GhostTagHud");
@@ -38,6 +43,7 @@ void UIGhostLabel::SetupData() {
                                      : std::to_string(replay->m_distanceCovered) + Player::GetDistanceCharacterString());
     }
     ShowAvatar();
+    ShowWhole();
     OnFrame();
 }
 

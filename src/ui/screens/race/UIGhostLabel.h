@@ -21,6 +21,7 @@ public:
     void OnFrame() override;
 
 private:
+    void ShowWhole();
     void ShowAvatar();
     void SetPicture(const std::shared_ptr<Texture>& picture);
     Ref<Animator> m_animator;

@@ -3,14 +3,18 @@
 #include <algorithm>
 
 #include "engine/scene/World.h"
+#include "game/progression/GameManagers.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
+#include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "platform/ads/VorlaAds.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(UIPausePopup)
+
+static RecordingManager* Recorder() { return Game::Player() ? Game::Player()->RecordingManager() : nullptr; }
 
 void UIPausePopup::RefreshContent(const Value& payload) {
     if (const GameSettings* settings = Game::Settings()) {
@@ -70,9 +74,23 @@ void UIPausePopup::EnableButtons(bool areEnabled) {
     }
 }
 
+// Who records himself is asked by the phone first, and drives on with its answer.
 void UIPausePopup::OnResumeClicked() {
     EnableButtons(false);
-    ResumeGame();
+    const auto resume = [self = Ref<UIPausePopup>(this)](bool) {
+        if (self) self->ResumeGame();
+    };
+    RecordingManager* recorder = Recorder();
+    if (recorder && recorder->m_recordingEnabled) recorder->StartRecording(resume);
+    else if (recorder && recorder->m_broadcastingEnabled) recorder->StartBroadcast(resume);
+    else ResumeGame();
+}
+
+void UIPausePopup::LeaveRecording() {
+    RecordingManager* recorder = Recorder();
+    if (!recorder) return;
+    if (recorder->m_recordingEnabled) EventRouter::Global().RouteEvent(UIEventCode::ToggleRecordButton);
+    if (recorder->m_broadcastingEnabled && !recorder->IsBroadcasting()) recorder->m_broadcastingEnabled = false;
 }
 
 void UIPausePopup::ResumeGame() {
@@ -83,6 +101,7 @@ void UIPausePopup::ResumeGame() {
 
 void UIPausePopup::OnRestartClicked() {
     EnableButtons(false);
+    LeaveRecording();
     ResumeGame();
     AnalyticsCollector::Get()->RaceFinished(Player::CauseOfDeath::Restart);
     if (Level* level = Game::Level()) level->Reset(false);
@@ -91,6 +110,7 @@ void UIPausePopup::OnRestartClicked() {
 void UIPausePopup::OnQuitClicked() {
     VorlaAds::HideBanner();
     EnableButtons(false);
+    LeaveRecording();
     ResumeGame();
     if (Level* level = Game::Level()) level->QuitRace();
 }

@@ -43,6 +43,7 @@ private:
     void StartFade(Fade fade);
     void EnableButtons(bool areEnabled);
     void ResumeGame();
+    void LeaveRecording();  // this run isn't kept
 
     Fade m_fade = Fade::None;
     double m_fadeStart = 0;  // real time

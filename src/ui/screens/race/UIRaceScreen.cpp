@@ -100,7 +100,7 @@ void UIRaceScreen::RefreshContent(const Value& payload) {
 
 void UIRaceScreen::OnWillTransitionIn() {
     if (Level* level = Game::Level()) {
-        if (level->HasRaceStarted()) {
+        if (level->HasRaceStarted() || level->PlayerIsDead()) {
             level->PlayerTruckController()->RefillFuel();
             level->Reset(false);
         } else if (!Player::IsOnboardingCompleteExceptReminder()) {
@@ -116,13 +116,15 @@ void UIRaceScreen::OnWillTransitionIn() {
         SetOnboarding(OnBoardingStep::Pedals3Pending);
         AnalyticsCollector::Get()->Report("Flow.BrakeTip");
     }
-    const Level* level = Game::Level();
-    const bool hasGhost = level && level->OpponentTruck();
-    if (m_ghostLabel) {
-        SetShown(&m_ghostLabel->GetObject(), hasGhost);
-        if (hasGhost) m_ghostLabel->SetupData();
-    }
+    ShowGhost();
     VorlaScreenBase::OnWillTransitionIn();
+}
+
+void UIRaceScreen::ShowGhost() {
+    if (!m_ghostLabel) return;
+    const bool hasGhost = Game::Level() && Game::Level()->OpponentTruck();
+    SetShown(&m_ghostLabel->GetObject(), hasGhost);
+    if (hasGhost) m_ghostLabel->SetupData();
 }
 
 void UIRaceScreen::OnHasTransitionedIn() {
@@ -131,6 +133,7 @@ void UIRaceScreen::OnHasTransitionedIn() {
         if (m_checkpointUIAnimator) m_checkpointUIAnimator->SetTrigger("Checkpoint");
     });
     SubscribeToEvent("BoostUsed", [this] { OnBoostUsed(); });
+    SubscribeToEvent(GameEventCode::Level_Reset, [this] { ShowGhost(); });  // another one, perhaps
     Level* level = Game::Level();
     if (!level) return;
     level->SetIsInRace(true);
@@ -216,7 +219,9 @@ void UIRaceScreen::UpdateText(const Level& level) {
     const int32_t distance = static_cast<int32_t>(Game::Player()->LoadedTruck()->CourseDistance());
     if (m_distanceText) m_distanceText->SetText(std::to_string(distance) + Player::GetDistanceCharacterString());
     if (m_timeText) m_timeText->SetText(TimeAsString(level.RaceTime()));
-    if (m_pbScoreText) m_pbScoreText->SetText(level.StageInfo()->PbAsString());
+    if (!m_pbScoreText) return;
+    m_pbScoreText->SetText(level.StageInfo()->PbAsString());
+    SetShown(&m_pbScoreText->GetObject(), level.StageInfo()->BestDistance() > 0);  // not before the first run
 }
 
 // --- Turbo: one boost a run for each prestige level
@@ -266,8 +271,11 @@ void UIRaceScreen::ShowBoost(const TruckController* truck) {
 bool UIRaceScreen::CanPause() const {
     const Level* level = Game::Level();
     const VorlaScreenManager* screens = Game::ScreenManager();
-    return level && level->HasRaceStarted() && !level->PlayerHasFinished() && !level->PlayerIsDead() && IsOpen() &&
-           !m_hasRunOutOfFuel && screens && !screens->IsPopupOpen(PopupNames::PausePopup);
+    if (!level || !screens || !IsOpen() || m_hasRunOutOfFuel || !level->HasRaceStarted()) return false;
+    const TruckController* truck = level->PlayerTruckController();
+    const bool isOver = level->PlayerIsDead() || level->PlayerHasFinished() ||
+                        (truck && truck->HasFinished());  // and has rolled back over the line
+    return !isOver && !screens->IsPopupOpen(PopupNames::PausePopup);
 }
 
 void UIRaceScreen::OnBackButton() {

@@ -50,6 +50,7 @@ protected:
 private:
     void Hold(RapidActionType action, bool isHeld);
     void PassInputOn(Level& level, TruckController& truck);
+    void ShowGhost();
     void ShowFuel(const TruckController& truck);
     void ShowBoost(const TruckController* truck);
     void OnBoostUsed();

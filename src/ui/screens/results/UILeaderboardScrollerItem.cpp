@@ -80,6 +80,7 @@ void UILeaderboardScrollerItem::SetPicture(const std::shared_ptr<Texture>& pictu
 void UILeaderboardScrollerItem::ShowAvatar(const Row& row) {
     if (!m_profileImage) return;
     m_profileImage->GetObject().SetActive(row.isOfFriends);
+    if (m_profileObject) m_profileObject->SetActive(row.isOfFriends);
     if (!row.isOfFriends) return;
     const Leaderboard::LeaderboardEntry& entry = row.entry;
     if (entry.IsVorlaGhost()) {

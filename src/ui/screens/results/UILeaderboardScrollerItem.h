@@ -23,11 +23,11 @@ public:
     Ref<UIImage> m_rewardSymbol, m_bkgImage, m_positionBkgImage, m_carImage;
     Ref<UIRawImage> m_profileImage;
     Ref<UIButton> m_rewardButton;
-    Ref<Object> m_prestigeObject;
+    Ref<Object> m_prestigeObject, m_profileObject;  // each with its ground
     Colour m_playerTextColour, m_playerBkgColour;
     FIELDS_AFTER(VorlaScrollerItem, m_nameText, m_scoreText, m_rewardText, m_prestigeText, m_rewardSymbol, m_bkgImage,
-                 m_positionBkgImage, m_carImage, m_profileImage, m_rewardButton, m_prestigeObject, m_playerTextColour,
-                 m_playerBkgColour)
+                 m_positionBkgImage, m_carImage, m_profileImage, m_rewardButton, m_prestigeObject, m_profileObject,
+                 m_playerTextColour, m_playerBkgColour)
     METHODS(OnRewardButtonClicked)
 
 protected:

@@ -26,11 +26,18 @@ COMPONENT(UIResultsSP)
 namespace {
 
 void SetText(const Ref<VorlaText>& text, const std::string& words) {
-    if (text) text->SetText(words);
+    if (!text) return;
+    text->SetText(words);
+    text->GetObject().SetActive(!words.empty());  // an empty one takes no room
 }
 
 void SetShown(const Component* component, bool isShown) {
     if (component) component->GetObject().SetActive(isShown);
+}
+
+RecordingManager* ActiveRecorder() {  // null when the player doesn't record himself
+    RecordingManager* recorder = Game::Player() ? Game::Player()->RecordingManager() : nullptr;
+    return recorder && recorder->m_recordingEnabled ? recorder : nullptr;
 }
 
 }  // namespace
@@ -42,8 +49,7 @@ std::string PrestigeBadge(int prestigeLevel) {
 void UIResultsSP::RefreshContent(const Value& payload) {
     const Level* level = Game::Level();
     if (level && level->StageInfo() && level->PlayerTruckController()) {
-        if (m_leaderboardTab1) m_leaderboardTab1->Toggle(true);
-        if (m_leaderboardTab2) m_leaderboardTab2->Toggle(false);
+        if (m_leaderboardTab1) m_leaderboardTab1->SetIsOn(true);  // and the other one off, as they are a group
         OnLeaderboardTabClicked(0);
         ShowStage(*level->StageInfo());
         ShowRun(*level, *level->PlayerTruckController());
@@ -153,9 +159,22 @@ void UIResultsSP::OnShowExtraActions() { PlaySound(SoundClipNames::ResultsWhoosh
 void UIResultsSP::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
+    if (RecordingManager* recorder = ActiveRecorder()) {
+        recorder->StopRecording(RecordingManager::StopRecordingAction::None, [self = Ref<UIResultsSP>(this)](bool success) {
+            if (self && self->m_previewRecordingButton) self->m_previewRecordingButton->SetEnable(success, success ? 1 : 0);
+        });
+    }
     if (Game::Level() && Game::Level()->PlayerHasFinished()) PlaySound(SoundClipNames::ResultsFanfare);
     PlayerOffers* offers = Game::Player() ? Game::Player()->Find<PlayerOffers>() : nullptr;
     if (offers && Game::ScreenManager() && !Game::ScreenManager()->IsAnyPopupOpen()) offers->TriggerAnyNewOffers();
+}
+
+void UIResultsSP::OnWillTransitionOut() {
+    VorlaScreenBase::OnWillTransitionOut();
+    RecordingManager* recorder = WasEverOpen() ? ActiveRecorder() : nullptr;
+    if (!recorder) return;
+    recorder->DiscardRecording();
+    EventRouter::Global().RouteEvent(UIEventCode::ToggleRecordButton);
 }
 
 void UIResultsSP::OnHasTransitionedOut() {

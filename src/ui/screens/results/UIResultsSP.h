@@ -16,6 +16,7 @@ class UIResultsSP : public VorlaScreenBase {
 public:
     void RefreshContent(const Value& payload) override;
     void OnWillTransitionIn() override;
+    void OnWillTransitionOut() override;
     void OnHasTransitionedOut() override;
 
     void OnContinueButton();

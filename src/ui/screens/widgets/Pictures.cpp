@@ -1,0 +1,59 @@
+#include "ui/screens/widgets/Pictures.h"
+
+#include <algorithm>
+
+#include "engine/base/Random.h"
+#include "engine/scene/World.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/UIImage.h"
+#include "engine/ui/UIText.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/vehicle/Truck.h"
+#include "platform/core/VorlaCore.h"
+
+COMPONENT(UIElementUV2)
+COMPONENT(UICoinAnimation)
+COMPONENT(ScrollingImageUV)
+COMPONENT(UISizeFixer)
+COMPONENT(LocaliseTextOnCreate)
+
+void UIElementUV2::ModifyMesh(UIMesh& mesh) {
+    if (mesh.vertices.empty()) return;
+    Vec2 low = mesh.vertices.front().position, high = low;
+    for (const UIVertex& vertex : mesh.vertices) {
+        low = glm::min(low, vertex.position);
+        high = glm::max(high, vertex.position);
+    }
+    Vec2 size = glm::max(high - low, Vec2(1e-6f));  // a flat one has no way across
+    if (m_forceSquare) size.x = std::max(size.x, size.y);
+    const Vec2 from = m_forceSquare ? (low + high - size) * 0.5f : low;
+    for (UIVertex& vertex : mesh.vertices) vertex.uv2 = (vertex.position - from) / size;
+}
+
+void UICoinAnimation::OnEnable() {
+    const Truck* truck = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
+    if (!truck) return;
+    for (UIImage* coin : GetObject().FindAllInChildren<UIImage>(Inactive::Include)) {
+        if (!coin->SharedMaterial() || !coin->SharedMaterial()->HasProperty("_Color")) continue;
+        coin->GetMaterial()->SetColour("_Color", truck->GetColour());
+        coin->GetMaterial()->SetFloat("_FrameOffset", TheRandom().Float());
+    }
+}
+
+void ScrollingImageUV::OnStart() { m_image = Find<UIRawImage>(); }
+
+void ScrollingImageUV::OnFrame() {
+    if (!m_image) return;
+    const Vec2 way = m_speed * static_cast<float>(GetWorld().Time().realDelta);
+    Rect seen = m_image->UvRect();
+    seen.x += way.x;
+    seen.y += way.y;
+    m_image->SetUvRect(seen);
+}
+
+void UISizeFixer::OnStart() { GetRectTransform().SetSizeDelta(m_clampSizeDelta); }
+
+void LocaliseTextOnCreate::OnWake() {
+    if (m_textToLocalise) m_textToLocalise->SetText(VorlaCore::Localise(m_textToLocalise->GetText()));
+}

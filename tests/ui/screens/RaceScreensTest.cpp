@@ -1,0 +1,284 @@
+// What players do with the screens of a race: in order, too fast, and with two fingers.
+#include <gmock/gmock.h>
+
+#include <deque>
+#include <random>
+
+#include "engine/ui/UIControls.h"
+#include "game/progression/StageInfo.h"
+#include "game/shell/GameSettings.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "ui/screens/PlayedRace.h"
+
+using testing::AllOf;
+using testing::Contains;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+class RaceScreens : public testing::Test, protected PlayedRace {
+protected:
+    ~RaceScreens() override { EXPECT_THAT(errors, IsEmpty()); }
+
+    void Pause() {
+        player.Press("pauseButton");
+        ASSERT_TRUE(Waits(1, [&] { return world.TimeScale() == 0; }));
+    }
+    void DieBehindCheckpoint() {
+        GoTo("Tropical02");
+        Drive(1);
+        PassCheckpoint();
+        DieAgain();
+    }
+    void DieAgain() {
+        Truck().ForceAntennaBreak(0);
+        player.Wait(2);  // one sees the crash first
+    }
+    void Finish() {
+        Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+        ASSERT_TRUE(Waits(6, [&] { return IsOn(ScreenNames::ResultsSP2); }));
+        player.Wait(2);
+    }
+};
+
+// --- Pausing
+
+TEST_F(RaceScreens, PausingStopsTheRaceUntilItGoesOn) {
+    Drive(1);
+    Pause();  // at once, with the thumb that was on the gas
+    const float time = Stage().RaceTime();
+    player.Wait(2);
+    EXPECT_EQ(Stage().RaceTime(), time);
+
+    player.Press("PausePopup/frame/resumeButton");
+    player.Press("PausePopup/frame/restartButton");  // too late: it is closing
+    player.Wait(1);
+    EXPECT_EQ(world.TimeScale(), 1);
+    EXPECT_GT(Stage().RaceTime(), time);
+}
+
+TEST_F(RaceScreens, BackOpensAndClosesThePauseWhateverTheHaste) {
+    Drive(1);
+    for (int i = 0; i < 9; ++i) player.Strike(Key::Escape);
+    player.Wait(1);
+    const bool isPaused = IsOpen(PopupNames::PausePopup);
+    EXPECT_EQ(world.TimeScale(), isPaused ? 0 : 1);
+}
+
+TEST_F(RaceScreens, SwitchesOfThePauseShowTheSettingsAndDontWriteThem) {
+    GameSettings& settings = *Game::Settings();
+    settings.SetMusicVolume(0);
+    settings.SetSfxVolume(0.4f);
+    Drive(0.5);
+    Pause();
+    EXPECT_FALSE(player.Find("musicToggle").Find<UIToggle>()->IsOn());
+    EXPECT_TRUE(player.Find("sfxToggle").Find<UIToggle>()->IsOn());
+    EXPECT_FLOAT_EQ(settings.SfxVolume(), 0.4f);
+    player.Press("musicToggle");
+    player.Press("sfxToggle");
+    EXPECT_EQ(settings.MusicVolume(), 1);
+    EXPECT_EQ(settings.SfxVolume(), 0);
+}
+
+TEST_F(RaceScreens, WhoPausesOnTheFinishLineMayStartAgain) {
+    Drive(1);
+    player.Press("pauseButton");
+    Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+    ASSERT_TRUE(Waits(1, [&] { return world.TimeScale() == 0; }));
+    EXPECT_TRUE(Truck().HasFinished());
+
+    player.Press("PausePopup/frame/restartButton");
+    player.Wait(5);
+    EXPECT_TRUE(IsOn(ScreenNames::RaceScreen));
+    EXPECT_FALSE(Stage().HasRaceStarted());
+    EXPECT_TRUE(player.IsSeen("pauseButton"));
+    EXPECT_TRUE(player.IsSeen("ghostLabel"));
+}
+
+// --- After a crash behind a checkpoint
+
+TEST_F(RaceScreens, GoingOnCostsMoreEachTimeAndIsPaidOnce) {
+    Game::Currency()->SetBalance(Currency::k_premium, 100);
+    DieBehindCheckpoint();
+    EXPECT_EQ(player.TextOf("purchaseRespawnButton/value"), "20");
+    const int first = player.Hold("purchaseRespawnButton");
+    const int second = player.Hold("purchaseRespawnButton");
+    player.Release(first);
+    player.Release(second);
+    player.Press("purchaseRespawnButton");
+    player.Wait(1);
+    EXPECT_EQ(Gems(), 80);
+    EXPECT_FALSE(Stage().PlayerIsDead());
+    EXPECT_TRUE(Stage().IsWaitingForRespawnStart());
+    Drive(0.5);
+    EXPECT_FALSE(Stage().IsWaitingForRespawnStart());
+
+    DieAgain();
+    EXPECT_EQ(player.TextOf("purchaseRespawnButton/value"), "40");
+    errors.clear();  // each purchase is offered to a server that isn't there
+}
+
+TEST_F(RaceScreens, WhoLacksGemsIsToldHowMany) {
+    Game::Currency()->SetBalance(Currency::k_premium, 5);
+    DieBehindCheckpoint();
+    player.Press("purchaseRespawnButton");
+    player.Wait(0.5);
+    EXPECT_EQ(player.TextOf("amount"), "15");
+    Game::Currency()->AddToBalance({Currency::k_premium, 10});
+    EXPECT_EQ(player.TextOf("amount"), "5");
+    Game::Currency()->AddToBalance({Currency::k_premium, 5});
+    player.Wait(0.5);
+    EXPECT_FALSE(IsOpen(PopupNames::NotEnoughPopup));
+    EXPECT_TRUE(IsOpen(PopupNames::Respawn_Popup_C));
+}
+
+TEST_F(RaceScreens, GivingUpCountsAsOneRun) {
+    DieBehindCheckpoint();
+    const int runs = Stage().StageInfo()->Runs();
+    for (int i = 0; i < 30; ++i) player.Strike(Key::Escape);
+    player.Press("Respawn_Popup_C/frame/closeButton");
+    ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::ResultsSP2); }));
+    EXPECT_EQ(Stage().StageInfo()->Runs(), runs + 1);
+    EXPECT_EQ(world.TimeScale(), 1);
+}
+
+// --- Without fuel
+
+TEST_F(RaceScreens, AnEmptyTankAsksWhetherToGiveUp) {
+    Drive(0.5);
+    Truck().m_maxFuel = 0.1f;
+    Truck().RefillFuel();
+    Drive(0.5);
+    player.Wait(0.5);
+    ASSERT_TRUE(player.IsSeen("OutOfFuel"));
+    Truck().m_maxFuel = 50;
+    Truck().RefillFuel();  // rolled to a can
+    player.Wait(0.5);
+    EXPECT_FALSE(player.IsSeen("OutOfFuel"));
+
+    Truck().m_maxFuel = 0.1f;
+    Truck().RefillFuel();
+    Drive(0.5);
+    player.Wait(0.5);
+    player.Press("OutOfFuel/dark/confirmButton");
+    player.Wait(0.5);
+    EXPECT_EQ(Truck().CauseOfDeath(), Player::CauseOfDeath::NoFuel);
+}
+
+// --- Boosts
+
+TEST_F(RaceScreens, ABoostIsUsedUpWhenItHasRun) {
+    Game::Player()->SetIsTurboEnabled(true);
+    Game::Player()->LoadedTruck()->SetUnlockedPrestigeLevel(2);
+    Game::Player()->LoadedTruck()->SetSelectedPrestigeLevel(2);
+    Stage().Reset(false);
+    player.Wait(0.5);
+    EXPECT_EQ(player.TextOf("turbo"), "x2");
+
+    player.Press("turbo");  // starts the race, too
+    player.Press("turbo");
+    EXPECT_TRUE(Stage().HasRaceStarted());
+    EXPECT_TRUE(Truck().IsBoosting());
+    EXPECT_EQ(player.TextOf("turbo"), "x2");
+    ASSERT_TRUE(Waits(20, [&] { return !Truck().IsBoosting(); }));
+    player.Wait(1);
+    EXPECT_EQ(player.TextOf("turbo"), "x1");
+    EXPECT_EQ(Stage().NumBoostsUsed(), 1);
+}
+
+// --- Results
+
+TEST_F(RaceScreens, OvertakingAGhostPaysOnce) {
+    Drive(1);
+    Finish();
+    const int before = Gems();
+    EXPECT_EQ(player.TextOf("pbText"), "0:01");
+    player.Press("rewardButton");  // one now, the others come by themselves
+    player.Press("rewardButton");
+    EXPECT_GT(Gems(), before);
+    player.Wait(0.3);
+    player.Press("continueButton");
+    player.Press("continueButton");
+    const int rewards = 30 + 60 + 120;
+    ASSERT_TRUE(Waits(8, [&] { return IsOn(ScreenNames::RaceScreen); }));
+    EXPECT_EQ(Gems(), before + rewards);
+
+    GoTo("Tropical01");
+    Drive(1);
+    Finish();
+    player.Press("continueButton");
+    ASSERT_TRUE(Waits(8, [&] { return IsOn(ScreenNames::RaceScreen); }));
+    EXPECT_EQ(Gems(), before + rewards);
+}
+
+TEST_F(RaceScreens, HammeringOnTheGasSkipsNoResults) {
+    Drive(1);
+    const Vec2 gas = player.MiddleOf("RaceScreen/gas");
+    Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+    for (int i = 0; i < 300 && !IsOn(ScreenNames::ResultsSP2); ++i) player.Tap(gas);
+    for (int i = 0; i < 12; ++i) player.Tap(gas);  // for 0.8 s more
+    EXPECT_TRUE(IsOn(ScreenNames::ResultsSP2));
+}
+
+TEST_F(RaceScreens, AGoodRunLeadsToTheNextStage) {
+    Drive(1);
+    Finish();
+    player.Press("leaderboardTab2");
+    player.Wait(0.3);
+    EXPECT_THAT(player.Texts(), AllOf(Contains("Peanut"), Contains("Sand Flea"), Not(Contains("Pip"))));
+    player.Press("continueButton");
+    player.Wait(1);
+    EXPECT_TRUE(player.IsSeen("newLevelObject"));
+    EXPECT_EQ(player.TextOf("levelNameText"), "LEVEL 2 Crate Bay");
+    ASSERT_TRUE(Waits(8, [&] { return IsOn(ScreenNames::RaceScreen); }));
+    EXPECT_EQ(Stage().StageInfo()->m_name, "Tropical02");
+    EXPECT_TRUE(Stage().StageInfo()->IsUnlocked());
+}
+
+// --- Whatever happens
+
+// Three fingers anywhere, keys, calls that come in, crashes and finishes: the
+// gems add up, and afterwards one finds back to the road.
+TEST_F(RaceScreens, ASmallChildDoesNoHarm) {
+    std::mt19937 dice(1);
+    const auto isRolled = [&](uint32_t sides) { return dice() % sides == 0; };
+    Input& hands = player.Hands();
+    std::deque<int> fingers;
+    GoTo("Tropical02");
+    Game::Currency()->SetBalance(Currency::k_premium, 100);
+    for (int i = 0; i < 4000; ++i) {
+        if (isRolled(8) && fingers.size() < 3)
+            fingers.push_back(hands.HoldTouch({static_cast<float>(dice() % 1280), static_cast<float>(dice() % 720)}));
+        if (isRolled(14)) fingers.push_back(hands.HoldTouch(player.MiddleOf("RaceScreen/gas")));
+        if (isRolled(6) && !fingers.empty()) {
+            hands.ReleaseTouch(fingers.front());
+            fingers.pop_front();
+        }
+        if (isRolled(100)) player.Strike(Key::Escape);
+        if (isRolled(100)) world.Focus(false), world.Frame(0), world.Focus(true);
+        const bool isRacing = Game::Level() && Stage().PlayerTruckController() && Stage().HasRaceStarted() &&
+                              !Stage().PlayerIsDead() && !Truck().HasFinished();
+        if (isRacing && isRolled(200)) PassCheckpoint();
+        else if (isRacing && isRolled(200)) Truck().ForceAntennaBreak(0);
+        else if (isRacing && isRolled(400)) Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+        world.Frame(isRolled(50) ? 0.3 : 1 / 30.0);
+        ASSERT_EQ(Gems(), VorlaPlayerPrefs::GetInt("Premium"));
+    }
+    for (const int finger : fingers) hands.ReleaseTouch(finger);
+
+    const auto drives = [&] {
+        for (const char* way : {"cancelButton", "resumeButton", "closeButton", "confirmButton", "continueButton"}) {
+            if (player.IsSeen(way)) player.Press(way);
+            player.Wait(0.3);
+        }
+        if (!IsOn(ScreenNames::RaceScreen)) return false;
+        const float from = Truck().PlayerPosition();
+        Drive(1.5);
+        return Truck().PlayerPosition() > from + 2;
+    };
+    EXPECT_TRUE(Waits(1, drives));
+    std::erase_if(errors, [](const std::string& error) { return error.find("spendofflinecurrency") != error.npos; });
+}
+
+}  // namespace
