@@ -2,7 +2,7 @@
 // its own components for the usual tags, and attributes that are no plain fields.
 //
 //   <screen class="UIRaceScreen" back="None" overlays="TopBar_HUD2">   full screens set their overlays
-//   <text text="@BUTTON_OK"/>                                          a text key, through parts as well
+//   <text text="@BUTTON_OK"/>                                          a key of the language tables, through parts as well
 //   <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/>
 //   <use part="pedal" rapid="Gas" keys="Right, D" pad="RightShoulder"/>
 //   <list item="stage" spacing="11" type="Vertical"/>                  the part that it shows; cut off at its ends

@@ -1,6 +1,7 @@
 // Every stage of this build, driven to its finish.
 #include "engine/audio/AudioSource.h"
 #include "game/TestRace.h"
+#include "game/shell/Save.h"
 #include "game/track/obstacles/FinishLineSection.h"
 
 namespace {
@@ -71,6 +72,15 @@ TEST(RunRecord, KeepsTheBest) {
     EXPECT_FALSE(race.Truck().HasSetNewRecord());
     EXPECT_EQ(stage.Runs(), 2);
     EXPECT_GT(SaveManager::Current()->m_metresTravelled, 280);
+}
+
+TEST(RunRecord, TellsTheServerOfCoinsUntilItKnows) {
+    TestRace race("Tropical01", "Micro");
+    ASSERT_TRUE(race.Drive(60));
+    race.GetWorld().Frame(0.02);
+    EXPECT_GT(SaveManager::Current()->m_coinsCollectedThisRun, 0);
+    VorlaSaveManager::CloudSaveComplete()(true, ValueMap{});
+    EXPECT_EQ(SaveManager::Current()->m_coinsCollectedThisRun, 0);
 }
 
 }  // namespace
