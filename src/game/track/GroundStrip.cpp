@@ -12,7 +12,9 @@
 
 COMPONENT(GroundStrip)
 
+namespace {
 constexpr float k_besideGates = 8;  // metres at both ends without palms and the like
+}
 
 void GroundStrip::OnWake() {
     const auto make = [&](const char* name, const char* layer) {
@@ -40,7 +42,8 @@ void GroundStrip::SetSurface(LevelSection::SurfaceType surface) {
     m_surface = surface;
     Draw();
     const auto material = LoadResource<PhysicsMaterial>(EnumName(m_surface) + "Material2D");
-    for (EdgeCollider* line : GetObject().FindAllInChildren<EdgeCollider>(Inactive::Include)) line->SetMaterial(material);
+    for (EdgeCollider* line : GetObject().FindAllInChildren<EdgeCollider>(Inactive::Include))
+        line->SetMaterial(material);
 }
 
 // The slope behind leads down to the sea, wherever the strip is put.

@@ -9,6 +9,7 @@
 #include "game/presentation/ProjectedShadow.h"
 #include "game/presentation/RealtimeReflection.h"
 #include "game/presentation/Scenery.h"
+#include "game/track/build/Roadside.h"
 
 namespace {
 
@@ -38,8 +39,9 @@ protected:
 };
 
 TEST_F(PictureTest, TheGroundUnderTheTruckIsDarkerThanBesideIt) {
-    RaceView race(R"({ "sections": [ { "surfaceType": "Sand", "hill": [[0,0,0], [300,0,0]] }, { "type": "FinishLine" } ] })",
-                  {40, 4});
+    RaceView race(
+        R"({ "sections": [ { "surfaceType": "Sand", "hill": [[0,0,0], [300,0,0]] }, { "type": "FinishLine" } ] })",
+        {40, 4});
     race.m_gas = false;
     race.Drive(0.2);  // in the air, so that the camera sees beneath
     const float x = race.Truck().PlayerPosition();
@@ -59,7 +61,8 @@ TEST_F(PictureTest, WaterMirrorsTheTruckAboveIt) {
     Gfx::SetQualityLevel(2);  // weak devices do without
     RaceView race(R"({ "sections": [ { "surfaceType": "Sand", "hill": [[0,0,0], [20,0,0]] },
         { "surfaceType": "Sand", "waterPool": true, "waterPoolHeight": -0.4, "hill": [[0,0,0], [6,-2], [40,-2], [60,0,0]] },
-        { "type": "FinishLine" } ] })", {45, 1});
+        { "type": "FinishLine" } ] })",
+                  {45, 1});
     race.m_gas = false;
     race.Drive(0.1);
     // Seen so flat, only the far wheels show themselves before the water ends.
@@ -97,6 +100,25 @@ TEST(OffsetVanishingPoint, MovesThePictureByParts) {
 
 // --- Scenery
 
+// Trucks up to 3 m high drive past it, and the far lane is the ghost's.
+TEST(Roadside, LeavesTheLanesFree) {
+    World world;
+    std::vector<GroundColumn> ground;
+    for (float x = 0; x <= 240; ++x) ground.push_back({.place = {x, 0}});
+    for (const auto& [name, number] : EnumTypeOf(EnvironmentType{}).Members()) {
+        Roadside roadside;
+        roadside.Load(static_cast<EnvironmentType>(number));
+        Mesh mesh;
+        roadside.Fill(mesh, ground, -10, Vec2(0));
+        Vec3 nearest(0, 0, 100);
+        for (const Vec3& point : mesh.m_positions) {
+            if (point.y < 3 && point.z < nearest.z) nearest = point;
+        }
+        EXPECT_GT(nearest.z, 5.6f) << name << ", x " << nearest.x;
+        EXPECT_LT(nearest.z, 100) << name << " has none";
+    }
+}
+
 TEST(ObjectTileManager, StripsLeapFrogWithTheCamera) {
     World world;
     Object& eye = Object::Create("Eye");
@@ -121,7 +143,8 @@ TEST(ObjectTileManager, StripsLeapFrogWithTheCamera) {
 TEST(TemplateLoader, PutsPartsOfTheOtherLaneOntoItsLayers) {
     World world;
     const auto part = ParseTemplate(R"(<object name="Part" layer="Player Near"> <BoxCollider size="1 1"/>
-        <object name="Ground" layer="Hill Player"> <BoxCollider size="1 1"/> </object> </object>)", "Part.xml");
+        <object name="Ground" layer="Hill Player"> <BoxCollider size="1 1"/> </object> </object>)",
+                                    "Part.xml");
     Object& place = Object::Create("Place");
     auto& loader = place.Add<TemplateLoader>([&](TemplateLoader& made) {
         made.m_templatesToLoad = {part.get()};

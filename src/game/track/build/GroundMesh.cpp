@@ -30,27 +30,27 @@ constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.99f, 1, {0.98f
 // The cake cut through: icing and soils go on around the corner. It reaches up to the very
 // edge, for the ground that follows may lie lower and one would see the sea in between.
 void AddWall(Mesh& mesh, const GroundColumn& column, const GroundEnds& ends, float facing) {
-    struct Corner {
-        float depth, down, v;
+    struct Edge {
+        float depth, height, v;  // v in the picture at the top; 3 m below it ends
     };
-    const float shore = column.place.y - ends.foot;
-    constexpr float k_bottom = 60;
-    const std::array corners{Corner{-6, 0.12f, 0.195f},   Corner{-6, 3, 0.002f},      Corner{-6, k_bottom, 0.002f},
-                             Corner{-5.85f, 0, 0.2f},     Corner{-5.85f, 3, 0.002f},  Corner{-5.85f, k_bottom, 0.002f},
-                             Corner{k_shoulder, 0, 0.2f}, Corner{k_shoulder, 3, 0.002f}, Corner{k_shoulder, k_bottom, 0.002f},
-                             Corner{k_shore, shore, 0.15f}, Corner{k_shore, shore + 3, 0.002f}, Corner{k_shore, k_bottom, 0.002f}};
-    const auto first = static_cast<uint16_t>(mesh.m_positions.size());
-    for (const Corner& corner : corners) {
-        mesh.m_positions.push_back({column.place.x, column.place.y - corner.down, corner.depth});
-        mesh.m_normals.push_back({facing, 0, 0});
-        mesh.m_colours.push_back({1, 1, 0, 0.85f});
-        mesh.m_uvs.push_back({corner.depth / 6, corner.v});
+    const float y = column.place.y;
+    const std::array edges{Edge{-6, y - 0.12f, 0.195f}, Edge{-5.85f, y, 0.2f}, Edge{k_shoulder, y, 0.2f},
+                           Edge{k_shore, ends.foot, 0.15f}};
+    const size_t first = mesh.m_positions.size();
+    for (const Edge& edge : edges) {
+        for (const Vec2 heightAndV : {Vec2(edge.height, edge.v), Vec2(edge.height - 3, 0.002f), Vec2(y - 60, 0.002f)}) {
+            mesh.m_positions.push_back({column.place.x, heightAndV.x, edge.depth});
+            mesh.m_normals.push_back({facing, 0, 0});
+            mesh.m_colours.push_back({1, 1, 0, 0.85f});
+            mesh.m_uvs.push_back({edge.depth / 6, heightAndV.y});
+        }
     }
-    for (uint16_t i = 0; i + 3u < corners.size(); ++i) {
-        if (i % 3 == 2) continue;
-        const auto a = static_cast<uint16_t>(first + i), b = static_cast<uint16_t>(a + 3);
-        for (const int corner : facing < 0 ? std::array{a + 0, a + 1, b + 0, b + 0, a + 1, b + 1} : std::array{a + 0, b + 0, a + 1, a + 1, b + 0, b + 1}) {
-            mesh.m_indices.push_back(static_cast<uint16_t>(corner));
+    for (size_t edge = 0; edge + 1 < edges.size(); ++edge) {
+        for (size_t row = 0; row < 2; ++row) {
+            const size_t upper = first + 3 * edge + row, lower = upper + 1;  // the next edge's are 3 on
+            const size_t a = facing > 0 ? upper : lower, b = facing > 0 ? lower : upper;
+            for (const size_t corner : {a, a + 3, b, b, a + 3, b + 3})
+                mesh.m_indices.push_back(static_cast<uint16_t>(corner));
         }
     }
 }

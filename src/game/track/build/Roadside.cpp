@@ -1,9 +1,8 @@
 #include "game/track/build/Roadside.h"
 
-#include <glm/ext/matrix_transform.hpp>
-
 #include <algorithm>
 #include <cmath>
+#include <glm/ext/matrix_transform.hpp>
 
 #include "engine/render/Mesh.h"
 #include "engine/render/Renderer.h"
@@ -11,11 +10,12 @@
 
 namespace {
 
-constexpr float k_length = 120;   // metres after which the strip repeats
+constexpr float k_length = 120;    // metres after which the strip repeats
 constexpr float k_footing = 0.4f;  // on a hillside things stand as low as the ground does so far beside them
 
 float HeightAt(std::span<const GroundColumn> ground, float x) {
-    const auto next = std::ranges::lower_bound(ground, x, {}, [](const GroundColumn& column) { return column.place.x; });
+    const auto next =
+        std::ranges::lower_bound(ground, x, {}, [](const GroundColumn& column) { return column.place.x; });
     if (next == ground.begin()) return ground.front().place.y;
     if (next == ground.end()) return ground.back().place.y;
     const Vec2 from = (next - 1)->place, to = next->place;
@@ -49,7 +49,8 @@ void Roadside::Fill(Mesh& mesh, std::span<const GroundColumn> ground, float foot
         for (float x = at.x + k_length * std::ceil((start - at.x) / k_length); x < end; x += k_length) {
             if (mesh.m_positions.size() + thing.mesh->m_positions.size() > Mesh::k_mostVertices) break;
             const float track = std::min(HeightAt(ground, x - k_footing), HeightAt(ground, x + k_footing));
-            Add(mesh, *thing.mesh, glm::translate(Mat4(1), Vec3(x - at.x, SlopeHeight(track, foot, at.z), 0)) * thing.place);
+            Add(mesh, *thing.mesh,
+                glm::translate(Mat4(1), Vec3(x - at.x, SlopeHeight(track, foot, at.z), 0)) * thing.place);
         }
     }
     mesh.Changed();
