@@ -9,6 +9,9 @@
 
 namespace {
 
+// v of the deepest soil. Any lower, and small copies of the picture mix in the far verge from its other end.
+constexpr float k_deep = 0.008f;
+
 struct Row {
     float depth;  // z
     float down;   // below the line
@@ -23,9 +26,9 @@ constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.99f, 1, {0.98f
                                                 {-5.96f, 0.03f, 0.203f, 0, {0.7f, -0.7f}},
                                                 {-6, 0.12f, 0.195f, 0, {0.2f, -0.98f}},
                                                 {-6, 0.3f, 0.185f, 0, {0, -1}},
-                                                {-6, 3, 0.002f, 0, {0, -1}},
-                                                {-6, 12, 0.002f, 0, {0, -1}},
-                                                {-6, 60, 0.002f, 0, {0, -1}}}};
+                                                {-6, 3, k_deep, 0, {0, -1}},
+                                                {-6, 12, k_deep, 0, {0, -1}},
+                                                {-6, 60, k_deep, 0, {0, -1}}}};
 
 // The cake cut through: icing and soils go on around the corner. It reaches up to the very
 // edge, for the ground that follows may lie lower and one would see the sea in between.
@@ -38,7 +41,7 @@ void AddWall(Mesh& mesh, const GroundColumn& column, const GroundEnds& ends, flo
                            Edge{k_shore, ends.foot, 0.15f}};
     const size_t first = mesh.m_positions.size();
     for (const Edge& edge : edges) {
-        for (const Vec2 heightAndV : {Vec2(edge.height, edge.v), Vec2(edge.height - 3, 0.002f), Vec2(y - 60, 0.002f)}) {
+        for (const Vec2 heightAndV : {Vec2(edge.height, edge.v), Vec2(edge.height - 3, k_deep), Vec2(y - 60, k_deep)}) {
             mesh.m_positions.push_back({column.place.x, heightAndV.x, edge.depth});
             mesh.m_normals.push_back({facing, 0, 0});
             mesh.m_colours.push_back({1, 1, 0, 0.85f});
