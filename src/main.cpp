@@ -160,8 +160,10 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
         const auto now = Clock::now();
         world.Frame(std::chrono::duration<double>(now - last).count());
         last = now;
-        // Behind by more than a frame, the game goes on from here instead of hurrying after it.
-        due = std::max(due + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(length)), now);
+        // Behind by more than a frame, the game goes on from here instead of hurrying after it; and frames that
+        // clients asked for in between put off the next one by no more than its length.
+        const auto step = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(length));
+        due = std::clamp(due + step, now, now + step);
         if (options.isHeadless && automation) automation->SleepUntil(due);
         else std::this_thread::sleep_until(due);
     }
