@@ -380,8 +380,7 @@ struct StartStageRequest : JobRequest {
     bool Process(Value&) override {
         if (!m_isLoading) return Load();
         if (!*m_isLoaded) return false;
-        if (!m_hasOpened) OpenRace();
-        m_hasOpened = true;
+        if (!std::exchange(m_hasOpened, true)) OpenRace();
         return Game::Level() && Game::Level()->IsInRace();
     }
 
@@ -394,13 +393,18 @@ private:
         if (!truck.empty()) {
             const Truck* found = Game::TruckLibrary()->GetTruck(truck);
             if (!found || found->Name() != truck) throw std::runtime_error("There is no truck '" + truck + "'");
-            Game::Player()->LoadTruck(truck, false);
         }
         for (const auto& [name, number] : EnumTypeOf(PopupNames{}).Members()) {
             const auto popup = static_cast<PopupNames>(number);
             if (!Game::ScreenManager()->IsPopupOpen(popup)) continue;
             EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, popup);
         }
+        // The results of a race that just ended come late, and would cover the next one.
+        constexpr double k_longestEnd = 5;  // s
+        const double now = World::Current().Time().real;
+        if (!m_firstTry) m_firstTry = now;
+        if (IsRaceEnding() && now < *m_firstTry + k_longestEnd) return false;
+        if (!truck.empty()) Game::Player()->LoadTruck(truck, false);
         m_isLoading = true;
         m_isLoaded = std::make_shared<bool>(false);
         const auto id = std::make_shared<int>(0);
@@ -414,6 +418,12 @@ private:
         return false;
     }
 
+    static bool IsRaceEnding() {
+        const Level* level = Game::Level();
+        const bool isOver = level && (level->PlayerHasFinished() || level->PlayerIsDead());
+        return isOver && Game::ScreenManager()->CurrentScreen()->ScreenName() == ScreenNames::RaceScreen;
+    }
+
     // Nobody goes to the screen that he is on: it only opens anew, for the new stage.
     static void OpenRace() {
         VorlaScreenBase* screen = Game::ScreenManager()->CurrentScreen();
@@ -425,6 +435,7 @@ private:
         }
     }
 
+    std::optional<double> m_firstTry;
     bool m_isLoading = false, m_hasOpened = false;
     std::shared_ptr<bool> m_isLoaded;
 };

@@ -126,6 +126,18 @@ TEST(Program, SaysWhenItCantDoWhatIsAsked) {
     EXPECT_EQ(exitCode("--frames 2"), 1) << "two games with one save";
 }
 
+TEST(PlayedGame, AnotherStageStartsWhileTheResultsAreOnTheirWay) {
+    RunningGame game;
+    game.Call("StartStage", {{"stage", "Tropical01"}});
+    game.Hold("gas");
+    game.WaitFor("HasFinished", "True");
+    game.Frames(60);
+    game.Call("StartStage", {{"stage", "Tropical02"}, {"truck", "Buggy"}});
+    EXPECT_EQ(game.Fact("Screen"), "RaceScreen");
+    EXPECT_EQ(game.Fact("Stage"), "Tropical02");
+    EXPECT_EQ(game.Fact("Truck"), "Buggy");
+}
+
 TEST(PlayedGame, TenRacesInARow) {
     RunningGame game;
     game.WaitFor("Screen", "RaceScreen");
