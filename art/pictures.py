@@ -115,12 +115,16 @@ def looks(samples):
 
 
 def cheers(samples):
-    """Zest jumps for joy when a run is over."""
+    """Zest when a run is over: he jumps for joy, or hangs his head."""
     from mascot_kit import zest
 
     def jump():
         node("Zest", zest(3, lifts=(0, .05), feet=((.085, -.075, 12), (.125, -.035, 42))), smooth=60).rotation_euler = (0, math.radians(7), math.radians(-84))
+
+    def sulk():
+        node("Zest", zest(3, mouth=-1, lifts=(-.27, -.27), shoulder=.20), smooth=60).rotation_euler = (math.radians(8), 0, math.radians(-84))
     portrait(jump, os.path.join(OUT, "Mascots", "ZestCheers.png"), (.25, -4.4, .42), .29, (520, 620), samples)
+    portrait(sulk, os.path.join(OUT, "Mascots", "ZestSulks.png"), (.25, -4.4, .42), .26, (440, 520), samples)
 
 
 if __name__ == "__main__":

@@ -46,12 +46,15 @@ def eye(middle, radius, look, fine=1):
 
 
 def face(skin, height, size=.058, apart=.064, mouth=1, fine=1, cheeks=None):
-    """Big eyes that look at the camera, and a smile with the mouth open. height: of the eyes."""
+    """Big eyes that look at the camera, and a smile with the mouth open. height: of the eyes. Below 0, mouth is as wide but sad."""
     parts, round_ = [], lambda n: int(n * (1 + fine) / 2) * 2
     for side in (-1, 1):
         at = skin.at(side * apart, height)
-        parts += eye((at.x - size * .35, side * apart, height), size, (1, -side * .16, .06), fine)
-    if mouth:
+        parts += eye((at.x - size * .35, side * apart, height), size, (1, -side * .16, .06 if mouth >= 0 else -.28), fine)
+    if mouth < 0:
+        arch = lambda t: height - size - .050 + .030 * (1 - (2 * t - 1) ** 2)
+        parts.append(skin.patch(lambda t: (-.046 * mouth * (2 * t - 1), arch(t) - .007, arch(t) + .007), "#5E1C30", .005, round_(5), 1))
+    if mouth > 0:
         wide, low = .072 * mouth, height - size - .022
         smile = lambda t: (wide * (2 * t - 1), low - .060 * mouth * (1 - (2 * t - 1) ** 2) ** .6 + .018 * (2 * t - 1) ** 2, low + .004 + .018 * (2 * t - 1) ** 2)
         tongue = lambda t: (wide * .55 * (2 * t - 1), low - .056 * mouth * (1 - (1.1 * t - .55) ** 2 * .9) ** .6, low - .034 * mouth - .012 * (2 * t - 1) ** 2)
@@ -93,7 +96,7 @@ def limbs(arm, skin="zest", fine=1, shoulder=.22, lifts=(0, 0), feet=((.062, 0, 
     for side, lift, (apart, high, roll) in zip((-1, 1), lifts, feet):
         hand = Vector((.035, side * (arm + .105 + lift * .2), .385 + lift))
         line = flow([(0, side * (arm - .03), shoulder), (.02, side * (arm + .075), shoulder + .045), hand], 2 if fine < 2 else 5)
-        parts += [tube(line, .021, skin, sides), *glove(hand, (.1, side * .25, 1), -side, fine)]
+        parts += [tube(line, .021, skin, sides), *glove(hand, (.1, side * .25, 1 if lift > -.1 else -1), -side, fine)]
         parts += [tube([(0, side * .055, .11), (.006, side * (apart - .004), .045 + high)], .022, skin, sides), *boot((.012, side * apart, high), fine, side * roll)]
     return parts
 
@@ -113,7 +116,7 @@ def friend(body, eyes, more=(), size=.058, apart=.064, mouth=1, cheeks=None, arm
     return [*body, *more, *face(Skin(body), eyes, size, apart, mouth, fine, cheeks), *limbs(arm, skin, fine, **pose_)]
 
 
-def zest(fine=1, **pose_):
+def zest(fine=1, mouth=1, **pose_):
     """The star of the game: a happy lemon."""
     body, more = lemon(fine)
-    return friend(body, .272, more, cheeks="#FF9468F4", fine=fine, **pose_)
+    return friend(body, .272, more, mouth=mouth, cheeks="#FF9468F4", fine=fine, **pose_)
