@@ -141,7 +141,7 @@ def check_masking():
 
 def check_headroom():
     """The worst moment of a race, all volumes at 1: full gas, skid, flames, music, place, and a wreck on top of a coin."""
-    beds = [race_engine(np.ones(2 * RATE)), *(load(name) for name in ("EngineAir", "TyreSkid", "FlameLoop", "RaceMusic", "AtmosphereBeach"))]
+    beds = [race_engine(np.ones(2 * RATE)), *(load(name) for name in ("EngineAir", "TyreSkid", "FlameLoop", "FrontendMusic", "AtmosphereBeach"))]
     together = sum(np.atleast_2d(x).mean(0)[:2 * RATE] for x in beds)
     together = mix(together, *((load(name), .5) for name in ("ImpactBig1", "Explosion1", "CoinBronze")))
     peak = decibels(np.abs(together).max() ** 2)
@@ -153,7 +153,7 @@ def check_music_of_things(rows):
     for tier, name in enumerate(("CoinBronze", "CoinSilver", "CoinGold")):
         share = tuned(higher(load(name), tier), (0, 4, 7))
         expect(share > .85, name, f"only {share:.0%} of it is in the chord of C")
-    tunes = [name for name, group in ALL.items() if group in ("fanfare", "music", "background")]
+    tunes = [name for name, group in ALL.items() if group in ("fanfare", "music")]
     for name in tunes + ["Checkpoint", "SuccessStunt", "GiftContentsAppear", "HtwGetReward", "Purchase"]:
         share = tuned(np.atleast_2d(load(name)).mean(0)[:30 * RATE])
         expect(share > .6, name, f"only {share:.0%} of it is on white keys")

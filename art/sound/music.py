@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""music.py: the tunes, written as text, played by the General MIDI instruments of FluidR3 (MIT licence) and closed to loops.
+"""music.py: the music, written as text, played by the General MIDI instruments of FluidR3 (MIT licence) and closed to loops.
 
 A melody is "E5 G5 . G5- A5--": one word per eighth note, - holds on, . rests, | only helps to count.
 Keep to white keys, and every reward sound fits the music at any moment.
@@ -85,16 +85,7 @@ def frontend():
         *section(256, ANSWER, everybody, **groove, CLAP="..x...x.", TAMBOURINE="o.o.o.o.")]
 
 
-def race():
-    """The same tune on light feet: nothing low or held, where the engine lives."""
-    groove = dict(SHAKER="oxoxoxox", BLOCK="x..x..x.")
-    return 24, [
-        *section(0, QUESTION, {MARIMBA: (112, 0)}, 62, 0, **groove),
-        *section(64, BRIDGE, {STEELDRUM: (116, 0)}, 62, 0, **groove, CLAP="....x..."),
-        *section(128, ANSWER, {MARIMBA: (112, 0), GLOCKENSPIEL: (62, 0)}, 62, 0, **groove, CLAP="..x...x.")]
-
-
-TUNES = dict(FrontendMusic=("music", frontend, 112.5), RaceMusic=("background", race, 125))  # beats a minute; 2880000 / tempo must be whole
+TUNES = dict(FrontendMusic=("music", frontend, 112.5))  # beats a minute; 2880000 / tempo must be whole
 
 
 def hummable(song):

@@ -10,7 +10,7 @@ from kit import *
 
 # Loudness in LUFS, and whether it is that of the whole (loops) or of the loudest 0.4 s (one-shots).
 GROUPS = dict(engine=(-20, True), surface=(-26, True), breath=(-30, True), swell=(-21, True), place=(-33, True), ui=(-23, False), small=(-23, False), medium=(-19, False),
-              big=(-15, False), coin=(-20, False), reward=(-18, False), fanfare=(-16, False), music=(-21, True), background=(-27, True))
+              big=(-15, False), coin=(-20, False), reward=(-18, False), fanfare=(-16, False), music=(-21, True))
 SOUNDS = {}  # name: (group, recipe)
 
 
@@ -231,8 +231,6 @@ add("reward",
     OutOfFuel=lambda: mix(tune("A5 E5 . A5 E5", .13, .35), (strike("tin", 380, .2), 0, -12)),
     RunOutOfFuel=lambda: mix(rev((0, 70), (.1, 75), (.9, 18)), (horn("E4", .2), .75, -8), (horn("C4", .45, 1.06), .95, -8)),
     MascotTriggered=lambda: mix((squeak(1000, 2100, .28), 0), (spring("A4", .5, .5), .1, -2)),
-    MascotBoing=lambda: spring("E4", .7),
-    MascotSqueak=squeak,
     BombTimer=lambda: mix(row(.2, [strike("box", note, .07, .5) for note in (1050, 800) * 3]), (toy("A5", .5), 1.2, -2)),
     HawkCry=lambda: mix(tone(sweep((0, 2100), (.08, 2900), (.8, 1900)), (1, .5, .3)) * line((0, 0), (.05, 1), (.4, .7), (.8, 0)),
                         (whoosh((0, 3000), (.8, 2000), octaves=.3), 0, -8)))

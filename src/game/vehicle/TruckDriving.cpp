@@ -15,6 +15,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/World.h"
+#include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
 #include "game/ghosts/RaceRecorder.h"
 #include "game/presentation/TouchLook.h"
@@ -138,6 +139,7 @@ void TruckController::CatchLostWheels(size_t axleIndex) {
     const bool isTornOff = !isHeldDown || !sensor.IsTouchingHill() || toContact.y <= 0;
     if (isTornOff && !axle.m_broken && !m_tank && !m_skidoo && !m_isReplay) {
         BreakAxle(static_cast<int>(axleIndex));
+        EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, "AxleBreak");
         const Level* level = IsPlayer() ? Game::Level() : nullptr;
         if (level && level->PlayerRaceRecorder())
             level->PlayerRaceRecorder()->AddAxleBreakEvent(static_cast<int>(axleIndex));

@@ -25,7 +25,7 @@ protected:
             auto& manager = *object.Find<VorlaAudioManager>();
             manager.m_settings.m_autoPlayMusic = MusicClipNames::None;
             AudioResource& other = manager.m_musicClips.emplace_back();
-            other.m_soundID = other.m_resourceName = "RaceMusic";
+            other.m_soundID = other.m_resourceName = "AtmosphereBeach";
         }}).Find<VorlaAudioManager>();
         Run(0.1);
     }
@@ -96,22 +96,22 @@ TEST_F(AudioManagerTest, AFullChannelGivesItsOldestVoiceAway) {
 
 TEST_F(AudioManagerTest, TunesFadeIntoEachOther) {
     AudioSource& music = *m_manager->m_settings.m_musicSource;
-    Ask(Code::PlayMusic, "RaceMusic");
-    ASSERT_TRUE(Until([&] { return Tune() == "RaceMusic"; }));
+    Ask(Code::PlayMusic, "AtmosphereBeach");
+    ASSERT_TRUE(Until([&] { return Tune() == "AtmosphereBeach"; }));
     m_manager->m_settings.m_musicSource->SetClip(nullptr);
     Ask(Code::PlayMusic, MusicClipNames::FrontendMusic);
     ASSERT_TRUE(Until([&] { return Tune() == "FrontendMusic"; }));
     Run(0.5);
-    Ask(Code::PlayMusic, "RaceMusic");  // loaded by now
+    Ask(Code::PlayMusic, "AtmosphereBeach");  // loaded by now
     Run(0.8);
     EXPECT_EQ(Tune(), "FrontendMusic");
     EXPECT_LT(music.Volume(), 0.3f);
     Run(0.4);
-    EXPECT_EQ(Tune(), "RaceMusic");
+    EXPECT_EQ(Tune(), "AtmosphereBeach");
     Run(2);
     EXPECT_TRUE(music.IsPlaying());
     EXPECT_NEAR(music.Volume(), 0.6f, 0.01f);
-    Ask(Code::StopMusic, "RaceMusic");
+    Ask(Code::StopMusic, "AtmosphereBeach");
     Run(1.2);
     EXPECT_EQ(Tune(), "");
     EXPECT_FALSE(music.IsPlaying());

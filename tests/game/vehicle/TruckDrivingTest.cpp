@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "foundation/EventCodes.h"
+#include "foundation/EventSubscriptions.h"
 #include "game/vehicle/GroundDetector.h"
 
 // How each truck drives as built. Whoever tunes one moves its row; a row that
@@ -120,6 +122,10 @@ TEST(Truck, AWheelPushedThroughTheGroundComesBack) {
 TEST(Truck, AWheelHeldDownByABeamTakesItsAxleAlong) {
     for (const bool isTank : {false, true}) {
         Drive drive(isTank ? "Tank" : "Micro");
+        std::string heard;
+        const auto listening = Subscribe(
+            EventRouter::Global(), [&](const EnumValue&, const Value& sound) { heard += sound.AsText(); },
+            std::vector<EnumValue>{VorlaAudioEventCode::PlayOneShotSound});
         drive.Step(0.5);
         TruckController::Axle& axle = drive.Truck().m_axles[0];
         Body& wheel = *axle.m_wheelColliderRight->Find<Body>();
@@ -131,6 +137,7 @@ TEST(Truck, AWheelHeldDownByABeamTakesItsAxleAlong) {
         beam.Add<BoxCollider>([](BoxCollider& box) { box.SetSize({0.4f, 0.1f}); });
         drive.Step(0.06);
         EXPECT_EQ(axle.m_broken, !isTank);  // a tank has no axles to break
+        EXPECT_EQ(heard, isTank ? "" : "AxleBreak");
 
         drive.Put({20, drive.Truck().m_spawnHeight});
         EXPECT_FALSE(axle.m_broken);
