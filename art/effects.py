@@ -1,6 +1,6 @@
 """Pictures for particles: python3 art/effects.py   writes assets/pictures/effects, 128 pixels each
 
-White ones take their colour in the game; flames, leaves and bursts have their own. Edges are crisp: this is a toy box.
+White ones take their colour in the game; flames and bursts have their own. Edges are crisp: this is a toy box.
 """
 import math, os, subprocess, tempfile
 from svg import PICTURES
@@ -23,7 +23,6 @@ def flame(*colours):
 ROUND = 'stroke-linejoin="round" stroke-linecap="round"'
 EFFECTS = dict(
     Puff=BALL + '<circle cx="64" cy="64" r="58" fill="url(#ball)"/>',
-    Cloudlet=BALL + "".join(f'<circle cx="{x}" cy="{y}" r="{r}" fill="url(#ball)"/>' for x, y, r in ((38, 74, 30), (88, 76, 32), (62, 52, 38))),
     Glow=SOFT + '<circle cx="64" cy="64" r="64" fill="url(#soft)"/>',
     Spark=f'<path d="{star(4, 62, 12)}" fill="#FFFFFF" {ROUND}/>',
     Star=f'<path d="{star(5, 56, 27)}" fill="#FFFFFF" stroke="#FFFFFF" stroke-width="10" {ROUND}/>',
@@ -32,11 +31,9 @@ EFFECTS = dict(
     SpeedLine='<path d="M2 64Q90 59 126 64Q90 69 2 64z" fill="#FFFFFF"/>',
     Drop='<path d="M64 6C84 40 104 62 104 84A40 40 0 0 1 24 84C24 62 44 40 64 6z" fill="#FFFFFF"/><path d="M42 84q2 18 20 20" fill="none" stroke="#B9E6FF" stroke-width="9" stroke-linecap="round"/>',
     Bubble='<circle cx="64" cy="64" r="54" fill="#FFFFFF" fill-opacity=".25" stroke="#FFFFFF" stroke-width="9"/><path d="M38 52q6 -16 22 -18" fill="none" stroke="#FFFFFF" stroke-width="11" stroke-linecap="round"/>',
-    Flake=f'<g stroke="#FFFFFF" stroke-width="13" {ROUND} fill="none">' + "".join(f'<path d="M64 64V12M46 22L64 38 82 22" transform="rotate({a} 64 64)"/>' for a in range(0, 360, 60)) + "</g>",
     Chunk='<path d="M22 40L58 14 102 30 114 74 82 114 34 104 12 72z" fill="#FFFFFF"/><path d="M58 14L102 30 114 74 70 62z" fill="#E6DEEA"/><path d="M114 74L82 114 34 104 70 62z" fill="#C9BED2"/>',
     Splat='<path d="M64 16q14 -2 18 14 20 -10 28 6 6 14 -10 22 22 4 18 22 -6 16 -26 8 2 20 -16 24 -18 2 -20 -16 -14 16 -30 4 -12 -16 6 -26 -22 0 -22 -18 4 -18 24 -12 -8 -18 8 -26 14 -4 22 -2z" fill="#FFFFFF"/>',
     Confetti='<rect x="26" y="14" width="76" height="100" rx="8" fill="#FFFFFF"/>',
-    Leaf='<path d="M12 112Q4 40 108 16Q112 104 30 104z" fill="#3FB54A"/><path d="M12 116Q44 68 92 34" fill="none" stroke="#2FA656" stroke-width="7" stroke-linecap="round"/>',
     Flame=flame("#FF5A1F", "#FF9A1F", "#FFE25A"),
     FlameBoost=flame("#FF3FA0", "#B26BFF", "#BFF2FF"),
     Boom=f'<path d="{star(11, 62, 38)}" fill="#FF9A1F" {ROUND}/><path d="{star(11, 44, 27, .14)}" fill="#FFD02E"/><path d="{star(9, 24, 15)}" fill="#FFFFFF"/>')

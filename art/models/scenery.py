@@ -66,12 +66,6 @@ def RockGroup():
 
 
 @model
-def Pebble():
-    """A small stone stuck in the side of the ground."""
-    node("Pebble", [stone(.25, "plank", 4, .85)], smooth=18)
-
-
-@model
 def Parasol():
     cloth = lathe([(0, 1.95), (1.35, 1.68), (.9, 2.05), (0, 2.35)], "cream", 8)
     paint(cloth, "coral", lambda c, n: int(math.atan2(c.y, c.x) / math.tau * 8 + 8) % 2)
@@ -199,17 +193,6 @@ def cactus(high=1.7, thick=.2, arms=((.55, .75, .65), (-.5, 1.0, .5)), colour="l
 
 
 @model
-def Cactus():
-    """Breaks when hit: its collider is 0.45 m wide and 1.4 m high."""
-    node("Cactus", cactus(1.25, .2, ((.42, .5, .5), (-.4, .68, .4))))
-
-
-@model
-def CactusDebris():
-    shatter(cactus(1.25, .2, ((.42, .5, .5), (-.4, .68, .4))), (-.24, .24), (), (.5, .95))
-
-
-@model
 def CactusTall():
     node("Cactus", cactus(3.0, .3, ((.95, 1.1, 1.2), (-.85, 1.6, .8))))
 
@@ -270,11 +253,6 @@ def pine(snow=None, colour="palm", size=1):
     for part_ in parts:
         part_.data.transform(Matrix.Scale(size, 4))
     return parts
-
-
-@model
-def PineTree():
-    node("Pine", pine(), smooth=30)
 
 
 @model

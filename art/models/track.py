@@ -380,22 +380,3 @@ def CrushCarViolet():
 def CrushRamp():
     """2.7 m long and 0.7 high: up to the first car. Turn it round behind the last."""
     node("Ramp", [extrude([(0, 0), (2.7, .7), (2.7, 0)], WIDE, "plank", .02, rounds=1), *mirrored(extrude([(0, .0), (0, .1), (2.7, .8), (2.7, 0)], .2, "coral", .02, rounds=1, at=(0, -WIDE / 2, 0)))])
-
-
-# ---- Signs -------------------------------------------------------------------------------------------
-def sign(face, inner, emblem, square=False):
-    plate = extrude(outline((-.75, 1.5, .15), (.75, 1.5, .15), (.75, 3.0, .15), (-.75, 3.0, .15)) if square else outline((-.95, 1.45, .18), (.95, 1.45, .18), (0, 3.1, .18)), .14, face, .03)
-    core = extrude(outline((-.6, 1.65, .08), (.6, 1.65, .08), (.6, 2.85, .08), (-.6, 2.85, .08)) if square else outline((-.66, 1.6, .08), (.66, 1.6, .08), (0, 2.75, .08)), .17, inner, .01, rounds=1)
-    return node("Sign", [plate, core, *emblem, tube([(0, .02, -.3), (0, .02, 2.2)], .08, "wood", 8)])
-
-
-@model
-def SignWarning():
-    """Brake and think."""
-    sign("coral", "white", [extrude(outline((-.1, 2.35, .03), (-.06, 1.95), (.06, 1.95), (.1, 2.35, .03)), .2, "ink", .01, rounds=1), ball(.085, "ink", 1, 8, at=(0, -.06, 1.8)), ball(.085, "ink", 1, 8, at=(0, .06, 1.8))])
-
-
-@model
-def SignGas():
-    """Full speed ahead."""
-    sign("lime", "white", [extrude([(x - .28, 1.85), (x, 1.85), (x + .3, 2.25), (x, 2.65), (x - .28, 2.65), (x + .02, 2.25)], .2, "leaf", .01, rounds=1) for x in (-.18, .28)], True)
