@@ -20,7 +20,7 @@ const Object* FindServiceTemplate(const std::string& typeName);
 template <class T>
 class VorlaSingleton : public Component {
 public:
-    // None when it was destroyed, or was never there and may no longer be made: not while the program ends.
+    // None after its end. While the program ends, none is made any more.
     static T* Get();
     static bool Exists() { return State().instance.Get() != nullptr; }  // never makes one
     // Like Get, but also makes a new one after the old one's end.

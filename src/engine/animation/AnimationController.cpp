@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
-#include <fstream>
-#include <iterator>
 #include <map>
 #include <sstream>
 
@@ -308,7 +306,5 @@ std::shared_ptr<AnimationController> AnimationController::Parse(const XmlElement
 }
 
 std::shared_ptr<AnimationController> ResourceKind<AnimationController>::Load(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    const std::string text(std::istreambuf_iterator<char>(in), {});
-    return AnimationController::Parse(ParseXml(text, file), file);
+    return AnimationController::Parse(ParseXml(ReadText(file), file), file);
 }

@@ -270,7 +270,7 @@ void Within(const std::string& place, const std::function<void()>& read) {
     try {
         read();
     } catch (const TypeError& error) {
-        const bool joins = error.path.empty() || error.path[0] == '[';
+        const bool joins = place.empty() || error.path.empty() || error.path[0] == '[';
         throw TypeError(place + (joins ? "" : ".") + error.path, error.problem);
     }
 }

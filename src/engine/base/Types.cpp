@@ -4,6 +4,7 @@
 #include <cassert>
 #include <cmath>
 
+#include "engine/base/Json.h"
 #include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 
@@ -36,17 +37,6 @@ const char* KindOf(const Value& value) {
     const std::string* text = value.Text();
     throw TypeError(std::string("expected ") + wanted + ", found " +
                     (text ? "\"" + *text + "\"" : std::string(KindOf(value))));
-}
-
-// Runs `work` and puts `where` in front of the path that it complains about.
-template <class F>
-void Within(const std::string& where, const F& work) {
-    try {
-        work();
-    } catch (const TypeError& error) {
-        const bool joined = error.path.empty() || error.path[0] == '[';
-        throw TypeError(where + (joined ? "" : ".") + error.path, error.problem);
-    }
 }
 
 std::string Index(size_t i) { return '[' + std::to_string(i) + ']'; }

@@ -1,7 +1,5 @@
 #include "engine/render/Sprite.h"
 
-#include <fstream>
-#include <iterator>
 #include <map>
 
 #include "engine/base/Json.h"
@@ -26,11 +24,9 @@ class Sprites {
 public:
     explicit Sprites(World&) {
         for (const std::string& file : AllAssetFiles(".json", "pictures/")) {
-            std::ifstream in(file, std::ios::binary);
-            const std::string text(std::istreambuf_iterator<char>(in), {});
             AtlasList list;
             try {
-                ReadContentJson(TypeOf<AtlasList>(), &list, text, file);
+                ReadContentJson(TypeOf<AtlasList>(), &list, ReadText(file), file);
             } catch (const std::exception& error) {
                 LogError(error.what());
             }

@@ -1,8 +1,6 @@
 #include "engine/ui/ScreenParts.h"
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <set>
 
 #include "engine/base/Log.h"
@@ -16,9 +14,8 @@ void Mark(XmlElement& element, const std::string& file) {
     for (XmlElement& child : element.children) Mark(child, file);
 }
 
-XmlElement ReadFile(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    XmlElement root = ParseXml(std::string(std::istreambuf_iterator<char>(in), {}), file);
+XmlElement ReadParts(const std::string& file) {
+    XmlElement root = ParseXml(ReadText(file), file);
     Mark(root, file);
     return root;
 }
@@ -97,7 +94,7 @@ ScreenParts::ScreenParts(World&) {
         const std::string file = FindAssetFile(name, ".xml");
         if (file.empty()) continue;
         try {
-            Read(ReadFile(file), file);
+            Read(ReadParts(file), file);
         } catch (const std::exception& error) {
             LogError(error.what());
         }
@@ -143,7 +140,7 @@ const XmlElement* ScreenParts::FindPart(std::string_view name) {
     if (known != m_parts.end()) return &known->second;
     const std::string file = FindAssetFile(name, ".xml");
     if (file.empty()) return nullptr;
-    XmlElement part = ReadFile(file);
+    XmlElement part = ReadParts(file);
     return part.name == "part" ? &(m_parts[std::string(name)] = std::move(part)) : nullptr;
 }
 

@@ -4,8 +4,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <fstream>
-#include <iterator>
 #include <thread>
 
 #include "engine/animation/Animator.h"
@@ -99,8 +97,7 @@ struct Sample : testing::Test {
         g_heard.clear();
         world.Service<UISystem>().SetScreenSize({1280, 720});
         const std::string file = AssetFolder() + "/../tests/engine/ui/Sample.xml";
-        std::ifstream in(file);
-        screen = ParseTemplate(std::string(std::istreambuf_iterator<char>(in), {}), file);
+        screen = ParseTemplate(ReadText(file), file);
         Clone(*screen);
         player.Frames(2);
     }

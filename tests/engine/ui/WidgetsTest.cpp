@@ -1,6 +1,3 @@
-#include <fstream>
-#include <iterator>
-
 #include "engine/render/Camera.h"
 #include "engine/render/Picture.h"
 #include "engine/scene/Template.h"
@@ -10,8 +7,7 @@ namespace {
 
 std::unique_ptr<Object> LoadFixture(const std::string& name) {
     const std::string file = AssetFolder() + "/../tests/engine/ui/" + name;
-    std::ifstream in(file);
-    return ParseTemplate(std::string(std::istreambuf_iterator<char>(in), {}), file);
+    return ParseTemplate(ReadText(file), file);
 }
 
 TEST(Widgets, Sheet) {

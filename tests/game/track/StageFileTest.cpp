@@ -52,7 +52,7 @@ struct BrokenStage {
 };
 class BrokenStages : public testing::TestWithParam<BrokenStage> {};
 
-TEST_P(BrokenStages, AreRefusedWithFileSectionAndKey) {
+TEST_P(BrokenStages, AreRefusedWithFileLineAndKey) {
     World world;
     try {
         ParseStage(GetParam().json, "Broken.json");

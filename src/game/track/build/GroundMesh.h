@@ -12,7 +12,8 @@ class Mesh;
 
 // The ground as it is seen: a cake with two lanes on top, a scalloped lip and
 // layers of soil towards the camera; behind it a level shoulder for what stands
-// beside the road, and a slope down to the sea or plain. Whoever has a line to drive on gets its mesh here.
+// beside the road, and a slope down to the sea or plain. Whoever has a line to
+// drive on gets its mesh here.
 
 struct GroundColumn {
     Vec2 place{0};    // on the line
