@@ -1,5 +1,8 @@
 #include "game/progression/GameManagers.h"
 
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+
 COMPONENT(CustomisationManager)
 COMPONENT(QuestManager)
 COMPONENT(GiftManager)
@@ -10,3 +13,5 @@ COMPONENT(IAPManager)
 COMPONENT(AdsManager)
 COMPONENT(AchievementManager)
 COMPONENT(AnnuityManager)
+
+RecordingManager* RecordingManager::Current() { return Game::Player() ? Game::Player()->RecordingManager() : nullptr; }

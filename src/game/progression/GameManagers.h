@@ -61,6 +61,7 @@ class RecordingManager : public Component {
 public:
     MEMBER_ENUM(StopRecordingAction, None, Preview, Clear)
     using Completion = std::function<void(bool success)>;
+    static RecordingManager* Current();  // the player's; none without a player
     bool m_recordingEnabled = false, m_broadcastingEnabled = false;
     bool IsBroadcasting() const { return false; }
     bool IsBroadcastingAvailable() const { return false; }

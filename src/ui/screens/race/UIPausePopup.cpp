@@ -14,8 +14,6 @@
 
 COMPONENT(UIPausePopup)
 
-static RecordingManager* Recorder() { return Game::Player() ? Game::Player()->RecordingManager() : nullptr; }
-
 void UIPausePopup::RefreshContent(const Value& payload) {
     if (const GameSettings* settings = Game::Settings()) {
         m_ignoreToggles = true;  // showing the settings must not write them back
@@ -80,14 +78,14 @@ void UIPausePopup::OnResumeClicked() {
     const auto resume = [self = Ref<UIPausePopup>(this)](bool) {
         if (self) self->ResumeGame();
     };
-    RecordingManager* recorder = Recorder();
+    RecordingManager* recorder = RecordingManager::Current();
     if (recorder && recorder->m_recordingEnabled) recorder->StartRecording(resume);
     else if (recorder && recorder->m_broadcastingEnabled) recorder->StartBroadcast(resume);
     else ResumeGame();
 }
 
 void UIPausePopup::LeaveRecording() {
-    RecordingManager* recorder = Recorder();
+    RecordingManager* recorder = RecordingManager::Current();
     if (!recorder) return;
     if (recorder->m_recordingEnabled) EventRouter::Global().RouteEvent(UIEventCode::ToggleRecordButton);
     if (recorder->m_broadcastingEnabled && !recorder->IsBroadcasting()) recorder->m_broadcastingEnabled = false;

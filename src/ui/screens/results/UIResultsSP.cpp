@@ -36,7 +36,7 @@ void SetShown(const Component* component, bool isShown) {
 }
 
 RecordingManager* ActiveRecorder() {  // null when the player doesn't record himself
-    RecordingManager* recorder = Game::Player() ? Game::Player()->RecordingManager() : nullptr;
+    RecordingManager* recorder = RecordingManager::Current();
     return recorder && recorder->m_recordingEnabled ? recorder : nullptr;
 }
 

@@ -3,7 +3,6 @@
 #include "engine/ui/UIImage.h"
 #include "game/progression/GameManagers.h"
 #include "game/shell/Game.h"
-#include "game/shell/Player.h"
 #include "game/track/Level.h"
 
 COMPONENT(UIRecordInterface)
@@ -14,9 +13,14 @@ void Show(const Ref<UIImage>& image, bool isShown) {
     if (image) image->SetEnabled(isShown);
 }
 
-const RecordingManager* Recorder() { return Game::Player() ? Game::Player()->RecordingManager() : nullptr; }
-bool HasMicrophone() { return Recorder() && Recorder()->IsMicrophoneEnabled(); }
-bool CanBroadcast() { return Recorder() && Recorder()->IsBroadcastingAvailable(); }
+bool HasMicrophone() {
+    const RecordingManager* recorder = RecordingManager::Current();
+    return recorder && recorder->IsMicrophoneEnabled();
+}
+bool CanBroadcast() {
+    const RecordingManager* recorder = RecordingManager::Current();
+    return recorder && recorder->IsBroadcastingAvailable();
+}
 bool MayDistract() { return !Game::Level() || !Game::Level()->HasRaceStarted() || HasMicrophone(); }
 
 }  // namespace
