@@ -113,8 +113,8 @@ private:
 };
 
 TEST(Program, SaysWhenItCantDoWhatIsAsked) {
-    const auto exitCode = [](const std::string& options) {
-        return WEXITSTATUS(std::system((PROGRAM " --headless " + options + " >/dev/null 2>&1").c_str()));
+    const auto exitCode = [](const std::string& options, const std::string& environment = "") {
+        return WEXITSTATUS(std::system((environment + " " PROGRAM " --headless " + options + " >/dev/null 2>&1").c_str()));
     };
     EXPECT_EQ(exitCode("--help"), 0);
     EXPECT_EQ(exitCode("--hedless"), 1);
@@ -122,8 +122,7 @@ TEST(Program, SaysWhenItCantDoWhatIsAsked) {
     EXPECT_EQ(exitCode("--frames 2 --picture /nowhere/at/all.png"), 1);
     const RunningGame game;
     EXPECT_EQ(exitCode("--frames 2"), 0);
-    setenv("GAME_DATA", game.Folder().c_str(), 1);
-    EXPECT_EQ(exitCode("--frames 2"), 1) << "two games with one save";
+    EXPECT_EQ(exitCode("--frames 2", "GAME_DATA='" + game.Folder() + "'"), 1) << "two games with one save";
 }
 
 TEST(PlayedGame, AnotherStageStartsWhileTheResultsAreOnTheirWay) {
