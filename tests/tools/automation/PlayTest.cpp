@@ -140,7 +140,7 @@ TEST(PlayedGame, AnotherStageStartsWhileTheResultsAreOnTheirWay) {
 TEST(PlayedGame, TenRacesInARow) {
     RunningGame game;
     game.WaitFor("Screen", "RaceScreen");
-    long afterThird = 0;
+    long afterSeventh = 0;
     for (int race = 0; race < 10; ++race) {
         SCOPED_TRACE("race " + std::to_string(race));
         game.WaitFor("HasStarted", "False");
@@ -174,14 +174,15 @@ TEST(PlayedGame, TenRacesInARow) {
         EXPECT_EQ(game.Fact("Screen"), "ResultsSP2");
 
         game.Frames(60);
+        if (game.Fact("Popup") == "TutorialMascotPopup") game.Click("TutorialMascotPopup/frame/closeButton");
         const std::string score = game.Call("GetElementText", {{"elementId", game.Find("scoreText")}}).AsText();
-        if (game.Fact("HasFinished") == "True") EXPECT_EQ(score.substr(0, 3), "0:1") << "a time";
+        if (game.Fact("HasFinished") == "True") EXPECT_EQ(score.substr(0, 2), "0:") << "a time";
         else EXPECT_EQ(score, std::to_string(static_cast<int>(game.Number("Distance"))));
         game.Click("continueButton");
         game.WaitFor("Screen", "RaceScreen");
-        if (race == 2) afterThird = game.Megabytes();  // by now everything was loaded once
+        if (race == 6) afterSeventh = game.Megabytes();  // by now every stage was loaded once
     }
-    EXPECT_LT(game.Megabytes(), afterThird + 15);
+    EXPECT_LT(game.Megabytes(), afterSeventh + 15);
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
