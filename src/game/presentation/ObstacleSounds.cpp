@@ -50,6 +50,10 @@ bool IsStopped(float speed, float speedBefore) {
 
 // --- Boulder
 
+void BoulderAudio::CheckFields() const {
+    if (!Find<Body>()) throw TypeError("needs a Body beside it");
+}
+
 void BoulderAudio::OnStart() { m_loopMaxVolume = Silence(*m_rollingLoopAudio); }
 
 void BoulderAudio::OnStep() {

@@ -18,6 +18,7 @@ public:
                  m_loopFadeRate)
     MARKS({"m_truckImpactAudio", FieldMark::Required}, {"m_groundImpactAudio", FieldMark::Required},
           {"m_rollingLoopAudio", FieldMark::Required})
+    void CheckFields() const override;
 
     void OnStart() override;
     void OnStep() override;
