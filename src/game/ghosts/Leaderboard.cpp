@@ -15,7 +15,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/logging/VorlaLoggingController.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 
 using Entry = Leaderboard::LeaderboardEntry;
 

@@ -9,6 +9,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/World.h"
 #include "foundation/CurveUtils.h"
+#include "game/shell/Player.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/logging/VorlaLoggingController.h"
 

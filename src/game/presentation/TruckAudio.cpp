@@ -8,6 +8,7 @@
 #include "foundation/EventRouter.h"
 #include "game/presentation/EngineAudio.h"
 #include "game/presentation/SoundEvents.h"
+#include "game/shell/Player.h"
 #include "game/vehicle/TruckController.h"
 
 COMPONENT(TruckAudio)

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "game/presentation/TruckAudio.h"
+#include "game/shell/Player.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "game/ghosts/Leaderboard.h"
 #include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayManager.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/quests/QuestManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -21,7 +21,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 
 COMPONENT(StageInfo)
 

@@ -10,9 +10,11 @@
 #include "engine/device/HostInfo.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/highway/HighwayManager.h"
+#include "game/progression/purchases/IAPManager.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/analytics/VorlaAnalytics.h"
@@ -328,7 +330,7 @@ float AnalyticsCollector::FrameRateSinceLevelStart() const {
 
 void AnalyticsCollector::TrackFiveSeconds() { m_frameRateFirst5Seconds = FrameRateSinceLevelStart(); }
 
-void AnalyticsCollector::RaceFinished(Player::CauseOfDeath causeOfDeath) {
+void AnalyticsCollector::RaceFinished(CauseOfDeath causeOfDeath) {
     Game::IncNumRacesThisSession();
     if (RunsComplete() == 0) Report("Flow.LevelFinished");
     Payload payload = StandardPayload();  // with the runs before this one

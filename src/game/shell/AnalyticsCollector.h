@@ -6,7 +6,7 @@
 
 #include "engine/base/DateTime.h"
 #include "foundation/VorlaSingleton.h"
-#include "game/shell/Player.h"
+#include "game/shell/CauseOfDeath.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/prefs/Prefs.h"
 #include "platform/social/VorlaSocial.h"
@@ -69,7 +69,7 @@ public:
     // --- What the game reports
     void RaceStarted();
     void TrackFiveSeconds();  // once, when the race clock passes 5 s
-    void RaceFinished(Player::CauseOfDeath causeOfDeath);
+    void RaceFinished(::CauseOfDeath causeOfDeath);
     struct Spend {
         std::string purchaseType;  // Currency::PurchaseType by name
         std::string item;
@@ -119,7 +119,7 @@ private:
     static void OnCurrencyBalanceChanged(const std::string& currencyName, int change);
     static std::string YesNo(bool value) { return value ? "True" : "False"; }
     static Payload PurchasePayload(const VorlaStore::Product& product);
-    void AddRaceFinishedPayload(Payload& payload, Player::CauseOfDeath causeOfDeath);
+    void AddRaceFinishedPayload(Payload& payload, ::CauseOfDeath causeOfDeath);
     float FrameRateSinceLevelStart() const;
 
     static constexpr PerRun<std::unique_ptr<Prefs>, AnalyticsCollector> m_stats{};

@@ -7,11 +7,13 @@
 #include "engine/device/HostInfo.h"
 #include "game/ghosts/Leaderboard.h"
 #include "game/ghosts/ReplayDescription.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
+#include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
@@ -20,7 +22,8 @@
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/core/VorlaCore.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
+#include "platform/social/VorlaSocial.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 std::string AnalyticsCollector::MakeTimeString(float seconds, std::string_view format) {
@@ -50,7 +53,7 @@ AnalyticsCollector::Payload AnalyticsCollector::PurchasePayload(const VorlaStore
 }
 
 // Counts the race, too.
-void AnalyticsCollector::AddRaceFinishedPayload(Payload& payload, Player::CauseOfDeath causeOfDeath) {
+void AnalyticsCollector::AddRaceFinishedPayload(Payload& payload, CauseOfDeath causeOfDeath) {
     const Level* level = Game::Level();
     const Truck* truck = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
     const StageInfo* stage = level ? level->StageInfo() : nullptr;

@@ -13,7 +13,13 @@
 #include "game/presentation/GameCamera.h"
 #include "game/presentation/GameSounds.h"
 #include "game/presentation/ProjectedShadow.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/achievements/AchievementManager.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/highway/HighwayManager.h"
+#include "game/progression/looks/CustomisationManager.h"
+#include "game/progression/purchases/AnnuityManager.h"
+#include "game/progression/purchases/IAPManager.h"
+#include "game/progression/quests/QuestManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/shell/GameInterface.h"
 #include "game/shell/GameSettings.h"
@@ -24,7 +30,7 @@
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/core/VorlaCore.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 template const ComponentType& ComponentTypeOf<Game>();

@@ -12,8 +12,8 @@
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
 #include "game/shell/GamePlatform.h"
-#include "platform/ads/VorlaAds.h"
-#include "platform/social/VorlaSocial.h"
+#include "platform/ads/AdTypes.h"
+#include "platform/social/SocialTypes.h"
 
 class AchievementManager;
 class AdsManager;
@@ -170,7 +170,7 @@ public:
                               const std::string& termsOfServiceText);
     void ShowUpgradeRequiredPopup();
     void RequestAdTracking();
-    void SaveGDPRDecision(VorlaAds::GDPRConsent decision);
+    void SaveGDPRDecision(GDPRConsent decision);
     // Whether the player is online; if not, a popup that offers to retry.
     static bool CheckConnection(bool allowCancel, float timeout, std::function<void()> onSuccess,
                                 std::function<void()> onFailure);

@@ -8,6 +8,7 @@
 #include "game/shell/Save.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/consent/ConsentManager.h"

@@ -7,6 +7,7 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Enum.h"
 #include "engine/scene/Component.h"
+#include "game/shell/CauseOfDeath.h"
 
 class GiftManager;
 class GooglePlayReview;
@@ -29,7 +30,7 @@ public:
 // moment, and many small values that live in the preferences.
 class Player : public Component {
 public:
-    MEMBER_ENUM(CauseOfDeath, None, Mascot, NoFuel, Fell, Restart, Exploded, MPBackup)
+    using CauseOfDeath = ::CauseOfDeath;
     MEMBER_ENUM(ProfileFlags, None = 0, Banned = 1, FinishedFTUE = 2, Bot = 4, VIP1 = 8, VIP2 = 16, VIP3 = 32,
                 FacebookLikeClaimed = 64, VIP4 = 128, Spender = 256, Cheater = 512, LDUFlag = 1024, KwsConfirmed = 8192,
                 TournamentsUnlocked = 536870912, ClaimedFreeH2WRetry = 1073741824)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/shell/SaveData.h"
-#include "platform/ads/VorlaAds.h"
+#include "platform/ads/AdTypes.h"
 #include "platform/save/VorlaSaveManager.h"
 
 ENUM(OnBoardingStep, Start, Intro, Level1, Upgrade, Pedals1, Pedals2, Pedals3Pending, Pedals3, Complete)
@@ -27,7 +27,7 @@ struct Save : VorlaSaveRoot {
     std::optional<std::string> m_offerProductId;
     DateTime m_offerExpiry;
     bool m_hasSeenGDPR = false;
-    VorlaAds::GDPRConsent m_gdprConsent = VorlaAds::GDPRConsent::NotGiven;
+    GDPRConsent m_gdprConsent = GDPRConsent::NotGiven;
     OnBoardingStep m_onboardingStep = OnBoardingStep::Start;
     int32_t m_coinsCollectedThisRun = 0;  // since the server last confirmed a save
     int32_t m_uiCohort = 0;

@@ -9,11 +9,12 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/looks/CustomisationManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/UnlockCriterion.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckCatalogue.h"
@@ -24,7 +25,7 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/social/VorlaSocial.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 #include "ui/framework/VorlaText.h"
 
 COMPONENT(Truck)

@@ -17,6 +17,7 @@
 #include "game/presentation/TouchLook.h"
 #include "game/presentation/TruckAudio.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/AntennaSection.h"
 #include "game/vehicle/GroundDetector.h"

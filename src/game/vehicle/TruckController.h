@@ -9,7 +9,7 @@
 #include "engine/base/Curve.h"
 #include "engine/base/Maths.h"
 #include "engine/scene/Component.h"
-#include "game/shell/Player.h"
+#include "game/shell/CauseOfDeath.h"
 #include "game/vehicle/VehicleType.h"
 
 class AntennaSection;
@@ -201,8 +201,8 @@ public:
     bool IsDead() const { return m_dead; }
     float TimeOfDeath() const { return m_timeOfDeath; }
     void SetTimeOfDeath(float time) { m_timeOfDeath = time; }
-    Player::CauseOfDeath CauseOfDeath() const { return m_causeOfDeath; }
-    void SetCauseOfDeath(Player::CauseOfDeath cause) { m_causeOfDeath = cause; }
+    ::CauseOfDeath CauseOfDeath() const { return m_causeOfDeath; }
+    void SetCauseOfDeath(::CauseOfDeath cause) { m_causeOfDeath = cause; }
     float FuelLevel() const { return m_currentFuel / m_maxFuel; }
     bool IsBoosting() const { return m_boostTimer > 0; }
     float BoostLevel() const;
@@ -354,7 +354,7 @@ private:
     bool m_ravineDeathTrigger = false, m_explosionDeathTrigger = false, m_outOfFuelDeathTrigger = false;
     int m_forceMascotBreak = -1;  // physics steps left; -1: not asked for
     float m_timeOfDeath = std::numeric_limits<float>::infinity();
-    Player::CauseOfDeath m_causeOfDeath = Player::CauseOfDeath::None;
+    ::CauseOfDeath m_causeOfDeath = ::CauseOfDeath::None;
     RoutineId m_deathRoutine = 0;
     Ref<Object> m_deathEffect;
     bool m_bombAudioStarted = false;

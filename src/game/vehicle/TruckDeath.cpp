@@ -18,6 +18,7 @@
 #include "game/presentation/TouchLook.h"
 #include "game/presentation/TruckAudio.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
 #include "game/vehicle/AntennaSection.h"
@@ -91,10 +92,10 @@ void TruckController::CheckDeath(bool isMascotLost) {
     if (m_deathEffect && !m_ravineDeathTrigger) Explode(from);
     if (!isPlayer || m_isReplay || m_hasFinished) return;
 
-    m_causeOfDeath = isMascotLost              ? Player::CauseOfDeath::Mascot
-                     : m_explosionDeathTrigger ? Player::CauseOfDeath::Exploded
-                     : m_outOfFuelDeathTrigger ? Player::CauseOfDeath::NoFuel
-                                               : Player::CauseOfDeath::Fell;
+    m_causeOfDeath = isMascotLost              ? CauseOfDeath::Mascot
+                     : m_explosionDeathTrigger ? CauseOfDeath::Exploded
+                     : m_outOfFuelDeathTrigger ? CauseOfDeath::NoFuel
+                                               : CauseOfDeath::Fell;
     Save* save = SaveManager::Current();
     if (isMascotLost && save && save->m_onboardingStep == OnBoardingStep::Pedals3Pending) {
         save->m_onboardingStep = OnBoardingStep::Pedals3;
@@ -199,7 +200,7 @@ Routine TruckController::Die() {
     if (const Level* level = Game::Level(); level && level->PlayerRaceRecorder())
         level->PlayerRaceRecorder()->SetEnabled(false);
 
-    const bool isMascot = m_causeOfDeath == Player::CauseOfDeath::Mascot;
+    const bool isMascot = m_causeOfDeath == CauseOfDeath::Mascot;
     co_await Seconds(isMascot ? 1.25 : 0.2);
     if (!m_dead) co_return;  // a new run has begun meanwhile
     if (Level* level = Game::Level()) level->FinishRace();
@@ -261,7 +262,7 @@ void TruckController::ResetPosition(bool isReplay, Vec2 position, float angle, V
 
     m_isReplay = isReplay;
     m_dead = false;
-    m_causeOfDeath = Player::CauseOfDeath::None;
+    m_causeOfDeath = CauseOfDeath::None;
     m_courseDistance = 0;
     m_timeOfDeath = std::numeric_limits<float>::infinity();
     m_outOfFuelDeathTrigger = false;

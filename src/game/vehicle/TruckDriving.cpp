@@ -22,6 +22,7 @@
 #include "game/presentation/TruckAudio.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
+#include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/track/stunts/StuntTracker.h"
 #include "game/vehicle/GroundDetector.h"

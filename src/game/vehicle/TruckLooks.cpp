@@ -7,7 +7,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Layers.h"
 #include "foundation/ResourceManager.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/looks/CustomisationManager.h"
 #include "game/shell/Game.h"
 #include "game/vehicle/AntennaSection.h"
 #include "game/vehicle/GroundDetector.h"

@@ -9,6 +9,7 @@
 #include "engine/render/Material.h"
 #include "game/presentation/GameCamera.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/track/stunts/StuntTracker.h"
 #include "game/vehicle/GroundDetector.h"

@@ -4,16 +4,15 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/Enum.h"
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
+#include "platform/ads/AdTypes.h"
 
 // Adverts. Without a network none is ever loaded.
 class VorlaAds : public VorlaSingleton<VorlaAds> {
 public:
-    MEMBER_ENUM(GDPRConsent, Unknown, NotNeeded, Pending, Given, NotGiven)
-    MEMBER_ENUM(ShowAdResult, Success = 0, ZoneNotSpecified = 10001, NoCachedAd, ZoneNotCorrect, ZoneNotHandled,
-                UnHandledAdType, AdProviderError, UnknownAdUnit, AdPlaybackInProgress)
+    using GDPRConsent = ::GDPRConsent;
+    using ShowAdResult = ::ShowAdResult;
     MEMBER_ENUM(AdType, k_none, k_rewardedVideo, k_interstitial, k_banner, k_offerWall)
     struct AdZone {
         std::string m_placementName;

@@ -7,7 +7,7 @@
 
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
-#include "platform/social/VorlaSocial.h"
+#include "platform/social/SocialTypes.h"
 
 // The game's server. The backend that the game starts with is an offline one:
 // always connected, never logged in, and it never calls back.

@@ -9,7 +9,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "phone/Phone.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/VorlaScreenManager.h"
 

@@ -9,7 +9,7 @@
 #include "game/track/obstacles/CheckpointSection.h"
 #include "game/track/pickups/CoinObject.h"
 #include "game/track/pickups/FuelObject.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 
 using testing::ElementsAre;
 

@@ -10,6 +10,7 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/Drive.h"
 #include "game/vehicle/Truck.h"

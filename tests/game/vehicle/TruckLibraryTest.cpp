@@ -14,7 +14,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/TestPhone.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 
 namespace {
 

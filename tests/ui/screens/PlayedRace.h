@@ -9,7 +9,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/TestPhone.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 // The whole game, from a fresh install on the start line of its first race,

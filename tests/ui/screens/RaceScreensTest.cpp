@@ -7,6 +7,7 @@
 #include "engine/ui/UIControls.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/GameSettings.h"
+#include "game/shell/Player.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/screens/PlayedRace.h"
 

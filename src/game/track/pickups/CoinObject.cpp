@@ -15,7 +15,7 @@
 #include "game/track/obstacles/Obstacles.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 
 COMPONENT(CoinObject)
 

@@ -4,7 +4,7 @@
 #include "engine/physics/Physics.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/achievements/AchievementManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/obstacles/Obstacles.h"

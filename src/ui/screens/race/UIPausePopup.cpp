@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/World.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/recording/RecordingManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
@@ -101,7 +101,7 @@ void UIPausePopup::OnRestartClicked() {
     EnableButtons(false);
     LeaveRecording();
     ResumeGame();
-    AnalyticsCollector::Get()->RaceFinished(Player::CauseOfDeath::Restart);
+    AnalyticsCollector::Get()->RaceFinished(CauseOfDeath::Restart);
     if (Level* level = Game::Level()) level->Reset(false);
 }
 

@@ -5,7 +5,7 @@
 #include "engine/render/Sprite.h"
 #include "engine/scene/World.h"
 #include "engine/ui/UIImage.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/adverts/AdsManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
 #include "game/track/Level.h"
@@ -13,7 +13,7 @@
 #include "platform/ads/VorlaAds.h"
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/VorlaScreenManager.h"
-#include "ui/screens/popups/UINotEnoughPopup.h"
+#include "ui/screens/dialogs/UINotEnoughPopup.h"
 
 COMPONENT(UIRespawn)
 
@@ -41,10 +41,10 @@ void UIRespawn::ShowDeath() {
         if (m_deathIcon) m_deathIcon->SetSprite(icon);
     };
     switch (truck->CauseOfDeath()) {
-        case Player::CauseOfDeath::Mascot:
-        case Player::CauseOfDeath::Exploded: show("RESULT_EXPLOSION", m_explosionSprite); break;
-        case Player::CauseOfDeath::NoFuel: show("RESULT_OUT_OF_FUEL", m_outOfFuelSprite); break;
-        case Player::CauseOfDeath::Fell: show("RESULT_FELL_OUT", m_fallingSprite); break;
+        case CauseOfDeath::Mascot:
+        case CauseOfDeath::Exploded: show("RESULT_EXPLOSION", m_explosionSprite); break;
+        case CauseOfDeath::NoFuel: show("RESULT_OUT_OF_FUEL", m_outOfFuelSprite); break;
+        case CauseOfDeath::Fell: show("RESULT_FELL_OUT", m_fallingSprite); break;
         default: LogError("UIRespawn:  Unsupported death type: " + EnumName(truck->CauseOfDeath()), this);
     }
 }

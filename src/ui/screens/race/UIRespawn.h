@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaScreenBase.h"
 #include "ui/framework/VorlaText.h"

@@ -10,7 +10,8 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/backend/LoginManager.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
+#include "platform/social/VorlaSocial.h"
 #include "ui/screens/race/UIRaceScreen.h"
 
 COMPONENT(UILeaderboardScrollerItem)

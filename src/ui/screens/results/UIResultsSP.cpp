@@ -4,7 +4,9 @@
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
 #include "game/ghosts/Leaderboard.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/offers/PlayerOffers.h"
+#include "game/progression/recording/RecordingManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/AnalyticsCollector.h"
@@ -102,14 +104,14 @@ void UIResultsSP::ShowFailure(const TruckController& truck) {
     const Truck* driven = Game::Player()->LoadedTruck();
     const ValueList name{driven ? driven->LocalisedName() : std::string()};
     switch (truck.CauseOfDeath()) {
-        case Player::CauseOfDeath::Mascot: SetText(m_failText, VorlaCore::LocaliseFormat("RESULT_LOST_MASCOT", name)); break;
-        case Player::CauseOfDeath::NoFuel: SetText(m_failText, VorlaCore::Localise("RESULT_OUT_OF_FUEL")); break;
-        case Player::CauseOfDeath::Fell: SetText(m_failText, VorlaCore::Localise("RESULT_FELL_OUT")); break;
-        case Player::CauseOfDeath::Exploded: SetText(m_failText, VorlaCore::LocaliseFormat("RESULT_EXPLODED", name)); break;
+        case CauseOfDeath::Mascot: SetText(m_failText, VorlaCore::LocaliseFormat("RESULT_LOST_MASCOT", name)); break;
+        case CauseOfDeath::NoFuel: SetText(m_failText, VorlaCore::Localise("RESULT_OUT_OF_FUEL")); break;
+        case CauseOfDeath::Fell: SetText(m_failText, VorlaCore::Localise("RESULT_FELL_OUT")); break;
+        case CauseOfDeath::Exploded: SetText(m_failText, VorlaCore::LocaliseFormat("RESULT_EXPLODED", name)); break;
         default: break;  // given up: the words stay
     }
     Save& save = *SaveManager::Current();
-    if (truck.CauseOfDeath() != Player::CauseOfDeath::Mascot || save.m_seenMascotWarning) return;
+    if (truck.CauseOfDeath() != CauseOfDeath::Mascot || save.m_seenMascotWarning) return;
     save.m_seenMascotWarning = true;
     VorlaScreenManager::OpenPopup(PopupNames::TutorialMascotPopup);
     AnalyticsCollector::Get()->Report("Flow.MascotTip");

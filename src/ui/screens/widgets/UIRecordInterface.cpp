@@ -1,7 +1,7 @@
 #include "ui/screens/widgets/UIRecordInterface.h"
 
 #include "engine/ui/UIImage.h"
-#include "game/progression/GameManagers.h"
+#include "game/progression/recording/RecordingManager.h"
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
 

@@ -1,4 +1,4 @@
-#include "ui/screens/overlays/CurrencyOverlays.h"
+#include "ui/screens/menu/CurrencyOverlays.h"
 
 #include "engine/animation/Animator.h"
 #include "engine/render/Sprite.h"
@@ -7,7 +7,7 @@
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
 #include "platform/core/VorlaCore.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 #include "platform/store/VorlaCurrency.h"
 
 COMPONENT(UIStandardOverlay)

@@ -1,11 +1,11 @@
-#include "ui/screens/popups/UINotEnoughPopup.h"
+#include "ui/screens/dialogs/UINotEnoughPopup.h"
 
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 #include "platform/store/VorlaCurrency.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"

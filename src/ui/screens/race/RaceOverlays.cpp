@@ -1,6 +1,6 @@
-#include "ui/screens/overlays/RaceOverlays.h"
+#include "ui/screens/race/RaceOverlays.h"
 
-#include "game/progression/GameManagers.h"
+#include "game/progression/purchases/IAPManager.h"
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
@@ -8,7 +8,7 @@
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/VorlaScreenManager.h"
-#include "ui/screens/overlays/UILoadingOverlay.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
 
 COMPONENT(UIOutOfFuel)
 COMPONENT(UIQuickStartOverlay)

@@ -1,10 +1,10 @@
-#include "ui/screens/popups/UINoNetworkPopup.h"
+#include "ui/screens/dialogs/UINoNetworkPopup.h"
 
 #include "engine/scene/World.h"
 #include "engine/ui/Canvas.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/core/VorlaCore.h"
-#include "ui/screens/overlays/UILoadingOverlay.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
 
 COMPONENT(UINoNetworkPopup)
 

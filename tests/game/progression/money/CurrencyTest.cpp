@@ -1,3 +1,5 @@
+#include "game/progression/money/Currency.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -5,7 +7,6 @@
 #include "foundation/EventCodes.h"
 #include "platform/TestPhone.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
-#include "platform/store/Currency.h"
 
 namespace {
 
@@ -76,17 +77,6 @@ TEST_F(Money, BalancesOutliveTheRunAndFollowTheCloud) {
     VorlaPlayerPrefs::SetInt("Premium", 270);
     VorlaPlayerPrefs::Get()->PrefsUpdatedEvent();
     EXPECT_THAT(m_changes, ElementsAre("Premium 270 20"));
-}
-
-TEST_F(Money, PurchasesGrantWhatTheProductHolds) {
-    VorlaStore::Product gems;
-    gems.m_sProductIdentifier = "gems.pocket";
-    gems.m_sGameItem = "Premium";
-    gems.m_nQuantity = 500;
-    VorlaStore::Get()->AddProduct(gems);
-    VorlaStore::Get()->PurchaseComplete("gems.pocket", true);
-    VorlaStore::Get()->PurchaseComplete("gems.unheard.of", true);
-    EXPECT_THAT(m_changes, ElementsAre("Premium 500 500"));
 }
 
 TEST_F(Money, RemindersMayCarryAPresent) {

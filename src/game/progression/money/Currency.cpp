@@ -1,4 +1,4 @@
-#include "platform/store/Currency.h"
+#include "game/progression/money/Currency.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,0 +1,3 @@
+#include "game/progression/achievements/AchievementManager.h"
+
+COMPONENT(AchievementManager)

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/scene/Component.h"
+
+// Nothing is achieved yet.
+class AchievementManager : public Component {
+public:
+    void RefuelWhenEmpty() {}
+};

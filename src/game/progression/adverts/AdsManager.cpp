@@ -1,0 +1,3 @@
+#include "game/progression/adverts/AdsManager.h"
+
+COMPONENT(AdsManager)

@@ -1,0 +1,3 @@
+#include "game/progression/gifts/GiftManager.h"
+
+COMPONENT(GiftManager)

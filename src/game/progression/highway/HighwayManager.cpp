@@ -1,0 +1,3 @@
+#include "game/progression/highway/HighwayManager.h"
+
+COMPONENT(HighwayManager)

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/scene/Component.h"
+
+// The card game on the road. Its gate is still closed.
+class HighwayManager : public Component {
+public:
+    bool m_isUnderAge = false, m_hasParentalPermission = true, m_isPlayingHtw = false;
+    bool IsUnlocked() const { return false; }
+    bool IsUnderAge() const { return m_isUnderAge; }
+    void SetIsUnderAge(bool isUnderAge) {
+        m_isUnderAge = isUnderAge;
+        m_hasParentalPermission = !isUnderAge;
+    }
+    void ApplyLatestABTestData() {}
+    void RenderDebug() {}
+};

@@ -1,0 +1,3 @@
+#include "game/progression/looks/CustomisationManager.h"
+
+COMPONENT(CustomisationManager)

@@ -1,0 +1,3 @@
+#include "game/progression/offers/PlayerOffers.h"
+
+COMPONENT(PlayerOffers)

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/scene/Component.h"
+
+// Offers made to this player. There are none yet.
+class PlayerOffers : public Component {
+public:
+    bool m_30StageTankOffer = false;
+    bool HasAnyAvailableOffers() const { return false; }
+    bool HasShownOfferThisSession() const { return false; }
+    bool TriggerAnyNewOffers() { return false; }
+};

@@ -1,0 +1,3 @@
+#include "game/progression/purchases/AnnuityManager.h"
+
+COMPONENT(AnnuityManager)

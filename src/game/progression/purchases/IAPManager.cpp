@@ -1,0 +1,3 @@
+#include "game/progression/purchases/IAPManager.h"
+
+COMPONENT(IAPManager)

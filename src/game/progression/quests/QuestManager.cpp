@@ -1,0 +1,3 @@
+#include "game/progression/quests/QuestManager.h"
+
+COMPONENT(QuestManager)
