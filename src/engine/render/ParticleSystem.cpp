@@ -129,7 +129,8 @@ void ParticleSystem::Bear(float age) {
     particle.position = m_radius > 0 ? somewhere() * (m_radius * std::cbrt(m_random.Float())) : Vec3(0);
     particle.velocity = direction * (draw(m_speed) * m_speedMultiplier);
     if (!m_isLocal) {
-        particle.position = GetObject().PointToWorld(particle.position);
+        // Not as large as the object: a pool is as wide as its water, a splash is not.
+        particle.position = GetObject().Position() + GetObject().DirectionToWorld(particle.position);
         particle.velocity = GetObject().DirectionToWorld(particle.velocity);
     }
     particle.velocity.y += draw(m_verticalVelocity);
@@ -160,15 +161,24 @@ Bounds ParticleSystem::WorldBounds() const {
 
 const Mesh* ParticleSystem::MeshFor(const Camera& camera) {
     if (m_particles.empty()) return nullptr;
-    const Vec3 right = camera.GetObject().Right(), up = camera.GetObject().Up();
+    const Vec3 right = m_isLevel ? Vec3(1, 0, 0) : camera.GetObject().Right();
+    const Vec3 up = m_isLevel ? Vec3(0, 0, 1) : camera.GetObject().Up();
+    const Vec3 eye = camera.GetObject().Position();
+    const float standsOut = m_isLevel || camera.m_isOrthographic ? 0 : m_standsOut;
     StartQuads(m_mesh, m_particles.capacity());
     for (const Particle& particle : m_particles) {
         const float age = 1 - particle.remaining / particle.lifetime;
         const Colour over = ColourAt(age);
         const Colour colour{particle.colour.r * over.r, particle.colour.g * over.g, particle.colour.b * over.b, particle.colour.a * over.a};
-        const float half = particle.size * 0.5f * (m_sizeCurve.Keys().empty() ? 1 : m_sizeCurve.At(age));
+        Vec3 centre = m_isLocal ? GetObject().PointToWorld(particle.position) : particle.position;
+        float half = particle.size * 0.5f * (m_sizeCurve.Keys().empty() ? 1 : m_sizeCurve.At(age));
+        if (standsOut > 0) {
+            const Vec3 toEye = eye - centre;
+            const float share = std::min(standsOut * half / std::max(glm::length(toEye), 0.01f), 0.5f);
+            centre += toEye * share;
+            half *= 1 - share;
+        }
         const float c = std::cos(particle.angle * k_radians) * half, s = std::sin(particle.angle * k_radians) * half;
-        const Vec3 centre = m_isLocal ? GetObject().PointToWorld(particle.position) : particle.position;
         AddQuad(m_mesh, centre, right * c + up * s, up * c - right * s, colour);
     }
     m_mesh.Changed();

@@ -23,7 +23,7 @@ struct TextForm<FloatRange> {
     static FloatRange Parse(std::string_view text);
 };
 
-// Puffs, sparks, confetti: pictures that always face the camera. They leave
+// Puffs, sparks, confetti: pictures that face the camera, or lie flat. They leave
 // along the object's forward axis. They have a random source of their own, so
 // that what is seen never changes what happens in the race.
 class ParticleSystem : public Renderer {
@@ -62,6 +62,11 @@ public:
     std::vector<Colour> m_colours;      // from birth to death, evenly spaced; times its own colour
     Curve m_sizeCurve;                  // over its life from 0 to 1; none: stays
     bool m_isLocal = false;             // moves along with its object
+    bool m_isLevel = false;             // lies on the ground or on water, as rings and foam do
+    // Pictures that face the camera reach into the ground, which would cut them. So they are drawn
+    // nearer to the eye, by so many times half their height, and smaller by as much: it looks the same.
+    // 0 for what flies before and behind things.
+    float m_standsOut = 3;
     bool m_usesRealTime = false;        // goes on while the game is paused
     std::shared_ptr<Texture> m_texture;  // for the usual material; one of its own is used as it is
     bool m_isGlowing = false;            // adds its light
@@ -84,7 +89,7 @@ public:
     FIELDS_AFTER(Renderer, m_isEmitting, m_isLooping, m_playsOnWake, m_duration, m_rate, m_bursts, m_mostParticles, m_lifetime,
                  m_speed, m_size, m_angle, m_spin, m_colour, m_spread, m_radius, m_rateMultiplier, m_speedMultiplier,
                  m_sizeMultiplier, m_lifetimeMultiplier, m_gravity, m_drag, m_verticalVelocity, m_colours, m_sizeCurve,
-                 m_isLocal, m_usesRealTime, m_texture, m_isGlowing, m_sortingBias)
+                 m_isLocal, m_isLevel, m_standsOut, m_usesRealTime, m_texture, m_isGlowing, m_sortingBias)
     METHODS(Emit)
 
 protected:

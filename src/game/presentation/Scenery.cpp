@@ -24,6 +24,7 @@ COMPONENT(DeactivateOnLowQuality)
 COMPONENT(TemplateLoader)
 COMPONENT(MeshToEdgeCollider2D)
 COMPONENT(OverrideDrawOrder)
+COMPONENT(RisesWithTrack)
 COMPONENT(BackgroundSettings)
 
 // --- ObjectTileManager
@@ -70,6 +71,30 @@ bool ObjectTileManager::LeapTowards(float eye, ObjectTile& entry) {
     Object& farther = std::abs(b) < std::abs(a) ? *entry.m_tile : *entry.m_otherTile;
     farther.SetPosition(farther.Position() + Vec3((a >= 0 ? 2 : -2) * entry.m_tileWidth, 0, 0));
     return true;
+}
+
+// --- RisesWithTrack
+
+void RisesWithTrack::OnLateFrame() {
+    constexpr float k_stride = 5, k_leap = 50;         // metres of the camera: to look anew, and of a truck put back
+    constexpr float k_behind = 60, k_ahead = 220;      // metres of track that count
+    constexpr float k_ravine = 16;                     // metres of depth that lift nothing
+    constexpr float k_riseTime = 3, k_unseen = 0.01f;  // s, m
+    const Camera* camera = Camera::Main();
+    const Level* level = Game::Level();
+    if (!camera || !level) return;
+
+    const float x = camera->GetObject().Position().x, moved = std::abs(x - m_lookedAt);
+    if (moved > k_stride) {
+        m_lookedAt = x;
+        m_lift = std::max(level->LowestGround({x - k_behind, x + k_ahead}) - level->LowestPointInLevel() - k_ravine, 0.0f);
+    }
+    Vec3 at = GetObject().Position();
+    const float missing = m_lowest + m_lift - at.y;
+    if (std::abs(missing) < k_unseen) return;
+    const auto seconds = static_cast<float>(GetWorld().Time().delta);
+    at.y += missing * (moved > k_leap ? 1 : 1 - std::exp(-seconds / k_riseTime));
+    GetObject().SetPosition(at);
 }
 
 // --- ParticleSpawnVolume

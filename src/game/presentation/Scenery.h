@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <string>
 #include <vector>
@@ -124,6 +125,19 @@ public:
     int m_drawOrder = 0;
     FIELDS_AFTER(Component, m_drawOrder)
     void OnStart() override;
+};
+
+// On the far country: lifts it where the track winds high above its lowest ground,
+// or neither sea nor mountains would be left up there.
+class RisesWithTrack : public Component {
+public:
+    static constexpr int k_lateOrder = 2000;  // after the camera
+    void OnStart() override { m_lowest = GetObject().Position().y; }
+    void OnLateFrame() override;
+
+private:
+    float m_lowest = 0, m_lift = 0;  // metres: where the stage put it, and above that
+    float m_lookedAt = std::numeric_limits<float>::lowest();  // x of the camera
 };
 
 // Tells the stage how high the ground of its background stands.

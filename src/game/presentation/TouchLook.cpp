@@ -136,13 +136,27 @@ float TouchLook::FallAhead() const {
     return from.y + speed.y * speed.y / (2 * k_gravity) - at.y;
 }
 
-void TouchLook::StepBackFromJumps(float seconds) {
-    m_distancePrev = m_distance;
-    if (m_jumpDistance.Keys().empty()) return;
+void TouchLook::Eased::Step(float wanted, float haste) {
+    constexpr auto k_seconds = static_cast<float>(World::k_step);
+    before = now;
+    if (haste <= 0) {
+        now = wanted;
+        return;
+    }
+    speed += haste * (haste * (wanted - now) - 2 * speed) * k_seconds;
+    now += speed * k_seconds;
+}
+
+void TouchLook::StepBackFromJumps() {
     constexpr float k_haste = 4.5f;  // 1/s
-    const float wanted = m_jumpDistance.At(FallAhead());
-    m_distanceSpeed += k_haste * (k_haste * (wanted - m_distance) - 2 * m_distanceSpeed) * seconds;
-    m_distance += m_distanceSpeed * seconds;
+    m_distance.Step(m_jumpDistance.Keys().empty() ? 1 : m_jumpDistance.At(FallAhead()), k_haste);
+}
+
+void TouchLook::WidenWithSpeed() {
+    const float moved = glm::length(Vec2(m_springFixedPos - m_springFixedPosPrev));
+    const float wanted = Clamp01(moved / (m_blendSpeedMax * static_cast<float>(World::k_step)));
+    const float time = wanted > m_pace.now ? m_widenTime : m_narrowTime;
+    m_pace.Step(wanted, time > 0 ? 3 / time : 0);
 }
 
 // --- Each physics step
@@ -170,16 +184,17 @@ void TouchLook::OnStep() {
     m_targetFixedPosPrev = isSomethingElse ? point - (m_targetFixedPos - m_targetFixedPosPrev) : m_targetFixedPos;
     m_targetFixedPos = point;
     m_springFixedPosPrev = m_springFixedPos;
-    StepBackFromJumps(static_cast<float>(World::k_step));
+    StepBackFromJumps();
     if (m_resetSpring) {
         m_springFixedPos = m_springFixedPosPrev = m_targetFixedPosPrev = point;
         m_cameraVelocity = Vec3(0);  // or it swings on from the place where the truck died
-        m_distance = m_distancePrev = 1;
-        m_distanceSpeed = 0;
+        m_distance = {1, 1};
+        m_pace = {};
     } else {
         const float fall = isDebris ? 0 : m_truckController->RigidBodyNear()->Velocity().y + k_fastFall;
         point.y += m_fallLead * std::min(fall, 0.0f);
         SpringFollowCamera(point, static_cast<float>(World::k_step));
+        WidenWithSpeed();
     }
     m_resetSpring = false;
 }
@@ -224,10 +239,10 @@ void TouchLook::OnLateFrame() {
     float distance = 1;
     if (m_useSpring) {
         // Both on their way from the step before: otherwise the truck would jump on the picture at each step.
-        const auto share = static_cast<float>((GetWorld().Time().game - m_stepTime) / World::k_step);
-        const auto onItsWay = [&](Vec3 from, Vec3 to) { return from + (to - from) * Clamp01(share); };
+        const float share = ShareOfStep();
+        const auto onItsWay = [&](Vec3 from, Vec3 to) { return from + (to - from) * share; };
         point += onItsWay(m_springFixedPosPrev, m_springFixedPos) - onItsWay(m_targetFixedPosPrev, m_targetFixedPos);
-        distance = m_distancePrev + (m_distance - m_distancePrev) * Clamp01(share);
+        distance = m_distance.OnItsWay(share);
     } else if (m_useSmoothing && m_smoothingEnabled) {
         const Vec3 behind = m_averageFixedPos - m_targetPosArray.back();
         point.x += behind.x * Clamp01(m_smoothX);
@@ -248,6 +263,10 @@ void TouchLook::OnLateFrame() {
     if (m_lookAtTarget) eye.LookAt(m_lookAtLastFrame);
 }
 
+float TouchLook::ShareOfStep() const {
+    return Clamp01(static_cast<float>((GetWorld().Time().game - m_stepTime) / World::k_step));
+}
+
 void TouchLook::UpdateBlends() {
     const double now = GetWorld().Time().game;
     const Level* level = Game::Level();
@@ -257,11 +276,7 @@ void TouchLook::UpdateBlends() {
                                     : 0;
 
     switch (m_positionBlendMode) {
-        case PositionBlendMode::Speed: {
-            const float moved = glm::length(Vec2(m_springFixedPos - m_springFixedPosPrev));
-            m_cameraSettingsBlend = Clamp01(moved / (m_blendSpeedMax * static_cast<float>(World::k_step)));
-            break;
-        }
+        case PositionBlendMode::Speed: m_cameraSettingsBlend = m_pace.OnItsWay(ShareOfStep()); break;
         case PositionBlendMode::TimeFromRaceStart:
             m_cameraSettingsBlend = isRacing ? level->RaceTime() / m_blendTime : 0;
             break;

@@ -54,6 +54,9 @@ public:
     PositionBlendMode m_positionBlendMode = PositionBlendMode::TimeFromRaceStart;
     float m_blendSpeedMax = 20;  // m/s
     Curve m_blendSpeedCurve;
+    // Seconds in which the view has mostly followed a higher or a lower speed; 0: at once. Without
+    // them every landing and every crash jerks it.
+    float m_widenTime = 0, m_narrowTime = 0;
     float m_blendTime = 5, m_blendTimeDead = 1.5f;  // s
     Curve m_blendTimeCurve;
     Vec3 m_cameraOffsetStartA{0}, m_cameraRotationStartA{0}, m_cameraOffsetA{0}, m_cameraRotationA{0},
@@ -83,8 +86,8 @@ public:
                  m_sensitivityPanX, m_sensitivityPanY, m_maxY, m_minY, m_invertX, m_invertY, m_focusDistance,
                  m_trackingMode, m_lookAtTarget, m_trackTarget, m_focusOnTarget, m_targetOffset, m_useSmoothing,
                  m_smoothTime, m_smoothX, m_smoothY, m_useSpring, m_stiffness, m_damping, m_maxHillPenetration,
-                 m_fallLead, m_jumpDistance, m_positionSettings, m_positionBlendMode, m_blendSpeedMax, m_blendSpeedCurve, m_blendTime,
-                 m_blendTimeDead, m_blendTimeCurve,  //
+                 m_fallLead, m_jumpDistance, m_positionSettings, m_positionBlendMode, m_blendSpeedMax, m_blendSpeedCurve, m_widenTime,
+                 m_narrowTime, m_blendTime, m_blendTimeDead, m_blendTimeCurve,  //
                  m_cameraOffsetStartA, m_cameraRotationStartA, m_horizontalFovStartA, m_cameraOffsetA,
                  m_cameraRotationA, m_horizontalFovA, m_cameraOffsetDeadA, m_cameraRotationDeadA, m_horizontalFovDeadA,
                  m_cameraOffsetStartB, m_cameraRotationStartB, m_horizontalFovStartB, m_cameraOffsetB,
@@ -146,10 +149,12 @@ private:
     Vec2 MiddleOfBodies() const;
     void ClampToHill(Vec3& point) const;
     float FallAhead() const;
-    void StepBackFromJumps(float seconds);
+    void StepBackFromJumps();
+    void WidenWithSpeed();
     void EnableSmoothCamera();
     void SmoothFollowCamera(Vec3 target);
     void SpringFollowCamera(Vec3 target, float seconds);
+    float ShareOfStep() const;  // that has passed at this frame
     void UpdateBlends();
     void ReadHands();
 
@@ -166,7 +171,14 @@ private:
     Vec3 m_averageFixedPos{0}, m_cameraVelocity{0};
     Vec3 m_targetFixedPos{0}, m_springFixedPos{0};          // of the last step
     Vec3 m_targetFixedPosPrev{0}, m_springFixedPosPrev{0};  // of the one before
-    float m_distance = 1, m_distancePrev = 1, m_distanceSpeed = 0;  // times the usual one
+    // Comes softly to what is wanted, in steps.
+    struct Eased {
+        float now = 0, before = 0, speed = 0;
+        void Step(float wanted, float haste);  // mostly there after 3 / haste seconds; 0: at once
+        float OnItsWay(float share) const { return before + (now - before) * share; }
+    };
+    Eased m_distance{1, 1};  // times the usual one
+    Eased m_pace;            // part of m_blendSpeedMax
     double m_stepTime = 0;                                  // game time of the last step
     Ref<TruckController> m_sampledTruck;                    // whose points these are
     bool m_isDebrisSampled = false;                         // or those of what is left of it

@@ -14,7 +14,9 @@ COMPONENT(GroundStrip)
 
 namespace {
 constexpr float k_besideGates = 8;  // metres at both ends without palms and the like
-}
+
+bool IsWall(Vec2 side) { return std::abs(side.x) < 0.1f * std::hypot(side.x, side.y); }
+}  // namespace
 
 void GroundStrip::OnWake() {
     const auto make = [&](const char* name, const char* layer) {
@@ -56,12 +58,21 @@ float GroundStrip::Foot() const {
     return level ? level->BackgroundHeight() - GetObject().Position().y : -2;
 }
 
+float GroundStrip::LengthOfRoad() const {
+    float length = 0;
+    for (size_t i = 0; i + 1 < m_points.size(); ++i) {
+        const Vec2 side = m_points[i + 1] - m_points[i];
+        if (!IsWall(side)) length += std::hypot(side.x, side.y);
+    }
+    return length;
+}
+
 void GroundStrip::Draw() {
     m_foot = Foot();
     const Level* level = GetWorld().Find<Level>();
     const EnvironmentType environment = level ? level->m_environmentType : EnvironmentType::Tropical;
     Roadside roadside;
-    roadside.Load(environment);
+    roadside.Load(environment, level ? level->SceneryShift() : 0);
     Mesh &mesh = *m_ground->SharedMesh(), &beside = *m_roadside->SharedMesh();
     mesh.Clear();
     beside.Clear();
@@ -76,12 +87,15 @@ void GroundStrip::Draw() {
         columns.clear();
     };
 
+    // Whole pictures of about 6 m, as hills have them, or lip and soil would jump where the two meet.
+    const float whole = LengthOfRoad();
+    const float picture = whole / std::max(1.0f, std::round(whole / 6));
     float way = 0;
     for (size_t i = 0; i + 1 < m_points.size(); ++i) {
         const Vec2 from = m_points[i], side = m_points[i + 1] - from;
         const float length = std::hypot(side.x, side.y);
         if (length < 1e-4f) continue;
-        if (std::abs(side.x) < 0.1f * length) {  // a wall: soil, and no road up it
+        if (IsWall(side)) {  // soil, and no road up it
             finishPiece();
             continue;
         }
@@ -89,7 +103,7 @@ void GroundStrip::Draw() {
         const int pieces = std::max(1, static_cast<int>(length / 2));  // light is worked out at corners
         for (int piece = 0; piece <= pieces; ++piece) {
             const float share = static_cast<float>(piece) / static_cast<float>(pieces);
-            columns.push_back({.place = from + side * share, .up = up, .along = (way + length * share) / 6});
+            columns.push_back({.place = from + side * share, .up = up, .along = (way + length * share) / picture});
         }
         way += length;
     }

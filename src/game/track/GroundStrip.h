@@ -30,6 +30,7 @@ public:
 private:
     void Draw();
     float Foot() const;
+    float LengthOfRoad() const;
     std::optional<float> m_foot;  // as drawn
     Ref<MeshRenderer> m_ground, m_roadside;
 };

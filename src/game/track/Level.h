@@ -124,6 +124,10 @@ public:
     void SetStageInfo(class StageInfo* stage);
 
     // --- Questions about the track
+    struct Window {  // metres along it
+        float from, to;
+        bool Has(float x, float behind = 0) const { return x > from - behind && x < to; }
+    };
     float GetLevelDistance() const;  // metres to the finish
     // The section that x belongs to, until it is three quarters through; with a
     // filter the place in that list.
@@ -133,6 +137,7 @@ public:
     bool IsPointInWater(float x, float y) const;
     const Curve& HillCurveCombined() const { return m_hillCurveCombined; }  // the ground over world x
     float LowestPointInLevel() const { return m_lowestPointInLevel; }
+    float LowestGround(const Window& of) const;  // ravines included; 0 where there is none
     const LevelSection::Prop* GetPropFromID(int levelSectionID, int propID) const;
     int GetPropID(int levelSectionID, int arrayIndex);
     float GetCoinsTotal() const;
@@ -142,6 +147,7 @@ public:
     int GetSurfaceTypeID(int section) const;  // a SurfaceType; -1 for a ravine; the start line's before the first
     float NoiseAt(const LevelSection& section, float x) const;  // how far its ripples lift the ground
     float BackgroundHeight() const;                             // of the sea or plain
+    float SceneryShift() const { return -m_noiseSeed; }  // metres along x, so that no two stages start before the same palm
     const std::shared_ptr<PhysicsMaterial>& GetHillPhysicsMaterial(LevelSection::SurfaceType surface,
                                                                    bool getPlayerMaterial) const;
     void GiveUp(const std::string& warning);  // on a track that can't be built
@@ -161,10 +167,6 @@ public:
     void SetupCoinsForPlayerTruck();
 
     float m_playerPosition = 0, m_opponentPosition = 0;  // x, as of the last frame
-    struct Window {  // metres along the track
-        float from, to;
-        bool Has(float x, float behind = 0) const { return x > from - behind && x < to; }
-    };
 
     std::vector<Ref<CoinObject>> m_coins;
     std::vector<Ref<FuelObject>> m_fuel;
@@ -225,7 +227,6 @@ private:
     void UpdateLevelSectionPositions();
     void UpdateWaterPoolValues();
     void UpdateSurfaceTypesCapsAndBlends();
-    float GetBackgroundHeightOffset() const;
     void BuildCombinedHillCurve();
 
     // --- The stage's sections (LevelGeneration.cpp)

@@ -1,6 +1,9 @@
 // From the records of a stage to the things on its track. Everything made here
 // is tagged "LevelAsset" and goes with the next build.
 
+#include <algorithm>
+#include <limits>
+
 #include "engine/physics/Collider.h"
 #include "engine/render/Material.h"
 #include "game/track/Environments.h"
@@ -17,6 +20,10 @@
 #include "game/track/props/PropObject.h"
 #include "platform/logging/VorlaLoggingController.h"
 
+namespace {
+constexpr float k_anywhere = std::numeric_limits<float>::infinity();
+}
+
 DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
     m_levelReloading = true;
     DelayableScheduler::TaskQueue tasks;
@@ -32,7 +39,7 @@ DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
     tasks.AppendTask([this] {
         UpdateLayout();
         for (LevelSection& section : m_levelSections) section.CalculateEqualiseCurve();
-        m_lowestPointInLevel = GetBackgroundHeightOffset();
+        m_lowestPointInLevel = std::min(LowestGround({-k_anywhere, k_anywhere}), 0.0f);
     });
     tasks.AppendTask([this] {
         UpdateSurfaceTypesCapsAndBlends();
@@ -85,7 +92,7 @@ float Level::BackgroundHeight() const {
 void Level::BuildBackgroundAndStartline() {
     if (!m_render) return;
     if (Object* background = LoadOfEnvironment<Object>(m_environmentType, "Background")) {
-        Clone(*background, {.position = Vec3(0, BackgroundHeight(), 0)}).SetTag("LevelAsset");
+        Clone(*background, {.position = Vec3(SceneryShift(), BackgroundHeight(), 0)}).SetTag("LevelAsset");
         Globals::Set("_BackgroundHeightOffset", BackgroundHeight());
     }
     Object* startline = LoadOfEnvironment<Object>(m_environmentType, m_useLauncher ? "Launcher" : "Startline");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "engine/base/Noise.h"
 #include "game/track/Level.h"
@@ -115,9 +116,11 @@ float Level::NoiseAt(const LevelSection& section, float x) const {
     return toEnd * toEnd * (3 - 2 * toEnd) * amplitude * PerlinNoise(at - m_noiseSeed, at + m_noiseSeed);
 }
 
-float Level::GetBackgroundHeightOffset() const {
-    float lowest = 0;
+float Level::LowestGround(const Window& of) const {
+    constexpr float k_none = std::numeric_limits<float>::max();
+    float lowest = k_none;
     for (const LevelSection& section : m_levelSections) {
+        if (section.m_endPos.x < of.from || section.m_startPos.x > of.to) continue;
         if (section.m_type == SectionType::Ravine) {
             const float depth = section.m_bridgeType == LevelSection::BridgeType::Off ? 10 : 15;
             lowest = std::min({lowest, section.m_startPos.y - depth, section.m_endPos.y - depth});
@@ -128,7 +131,7 @@ float Level::GetBackgroundHeightOffset() const {
             lowest = std::min(lowest, section.m_startPos.y + ground.At(time) - ground.Keys().front().value);
         }
     }
-    return lowest;
+    return lowest == k_none ? 0 : lowest;
 }
 
 void Level::BuildCombinedHillCurve() {

@@ -17,7 +17,10 @@ void CollisionDetector::Clear() {
 
 void CollisionDetector::OnContact(const Contact& contact) {
     const Object& other = contact.other.GetObject();
-    const auto carries = [&](const std::string& tag) { return !tag.empty() && other.Tag() == tag; };
+    const bool isTanksNose = other.Tag() == "Runner";  // its foremost wheels
+    const auto carries = [&](const std::string& tag) {
+        return !tag.empty() && (other.Tag() == tag || (isTanksNose && tag == "TruckCollider"));
+    };
     if (!carries(m_tag) && !carries(m_tagAlt) && !m_allowAllCollisions) return;
 
     m_contact = true;

@@ -28,7 +28,8 @@
 
 namespace {
 
-constexpr float k_exact = 0.005f;  // s; the race's clock knows hundredths
+// s. Closer takes minutes on lively stages, and nothing is lost: the record follows the run.
+constexpr float k_exact = 0.12f;
 
 struct Run {
     bool isDone = false;  // alive where it was meant to end
@@ -122,12 +123,14 @@ float FindLimit(float good, float slow, float step, const F& isTooSlow) {
 Run MeetMark(Racing& racing, const StageInfo::Ghost& mark) {
     if (!mark.m_completedStage) {
         Run run;
-        for (float speed = 12; speed > 4 && !run.isDone; speed -= 1)
+        for (const float speed : {12.5f, 12.0f, 11.0f, 13.5f, 15.0f, 10.0f, 9.0f, 8.0f, 7.0f, 6.0f, 5.0f}) {
             run = racing.Race({.topSpeed = speed}, 0, {.distance = mark.m_distance});
+            if (run.isDone) break;
+        }
         return run;
     }
     Run best;
-    for (const int upgrades : {0, 3, 6, 9}) {
+    for (const int upgrades : {0, 1, 3, 6, 9}) {
         // Whoever crashes drives too fast, whoever gets stuck too slowly.
         const auto isTooSlow = [&](const StageDriver::Style& style) {
             const Run run = racing.Race(style, upgrades, {.time = mark.m_time * 1.2f});

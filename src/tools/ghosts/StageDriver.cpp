@@ -4,18 +4,31 @@
 #include <cmath>
 
 #include "engine/physics/Body.h"
+#include "engine/physics/Joint.h"
 #include "engine/scene/World.h"
 #include "game/track/Level.h"
+#include "game/track/obstacles/SeeSawSmashSection.h"
 #include "game/vehicle/TruckController.h"
 
 namespace {
 
+using SectionType = LevelSection::LevelSectionType;
+
 constexpr float k_gravity = 9.81f;
 constexpr float k_boldestLean = 25;  // degrees of nose above the ground
+constexpr float k_foresight = 25;    // metres before an obstacle that wants patience
 
 float SlopeAt(const Level& level, float x) {
     const Curve& ground = level.HillCurveCombined();
     return glm::degrees(std::atan(ground.At(x + 0.5f) - ground.At(x - 0.5f)));
+}
+
+// That the truck is in, or comes to within so many metres.
+const LevelSection* FindSection(const Level& level, LevelSection::LevelSectionType type, float x, float before = 0) {
+    for (const LevelSection& section : level.m_levelSections) {
+        if (section.m_type == type && x > section.m_startPos.x - before && x < section.m_endPos.x) return &section;
+    }
+    return nullptr;
 }
 
 }  // namespace
@@ -30,15 +43,24 @@ void StageDriver::Drive(TruckController& truck, const Level& level) {
 StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level& level) {
     const Body& shell = *truck.RigidBodyNear();
     const Vec2 at = shell.Position(), speed = shell.Velocity();
+    const auto from = [&](const LevelSection& section) { return at - Vec2(section.m_startPos); };
+    if (const LevelSection* section = FindSection(level, SectionType::Switchback, at.x, k_foresight)) {
+        return PassSwitchback(from(*section), speed.x);
+    }
+    if (const LevelSection* section = FindSection(level, SectionType::SeeSawSmash, at.x, k_foresight)) {
+        return PassSeeSawSmash(from(*section), speed.x, level);
+    }
     m_stillSteps = std::abs(speed.x) < 1 ? m_stillSteps + 1 : std::max(m_stillSteps - 5, 0);
     if (m_stillSteps > 100) {
         const bool isBackwards = m_stillSteps / 75 % 2 == 1;
         return {!isBackwards, isBackwards};
     }
+    if (FindSection(level, SectionType::Loop, at.x)) return {.gas = true};
+    const float nose = std::remainder(shell.Angle(), 360.0f);  // a loop adds a whole turn
     if (truck.AreWheelsGrounded() || truck.IsInWater()) {
         const float slope = truck.AreWheelsGrounded() ? SlopeAt(level, at.x) : 0;
         const bool isRollingOut = at.x > level.GetLevelDistance() - m_style.rollOut;
-        return {.gas = speed.x < m_style.topSpeed && shell.Angle() - slope < k_boldestLean && !isRollingOut};
+        return {.gas = speed.x < m_style.topSpeed && nose - slope < k_boldestLean && !isRollingOut};
     }
     const auto isAboveGround = [&](float t) {
         constexpr float k_hullHeight = 0.8f;
@@ -48,7 +70,43 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
     float landing = 0;  // seconds ahead
     while (landing < 4 && isAboveGround(landing)) landing += 0.05f;
     if (landing < 0.3f) return {true, false};  // a hop; lifting off would start the engine's push from 0 again
-    const float foreseen = shell.Angle() + shell.AngularVelocity() * std::min(landing, 0.4f);
+    const float foreseen = nose + shell.AngularVelocity() * std::min(landing, 0.4f);
     const float off = SlopeAt(level, at.x + speed.x * landing) - foreseen;
     return {off > 8, off < -8};
+}
+
+// Over the upper shelf, back down the lower one, and out at the bottom. Places are
+// metres from the section's start.
+StageDriver::Pedals StageDriver::PassSwitchback(Vec2 at, float speed) {
+    constexpr float k_shelves = -7.5f;                 // y; whoever is further down fell off
+    constexpr float k_turnBack = 19.5f, k_turnOut = 7;  // x
+    const auto hold = [&](float wanted, float most) { return Pedals{speed < wanted, speed > most}; };
+    if (at.x < 0) m_way = Way::In;
+    if (m_way == Way::In && at.x > k_turnBack) m_way = Way::Back;
+    if (m_way == Way::In && at.y < k_shelves) m_way = Way::Out;
+    if (m_way == Way::Back && at.x < k_turnOut && speed > -0.3f) m_way = Way::Out;
+    switch (m_way) {
+        case Way::In: {
+            const float wanted = at.x < 0 ? std::sqrt(25 - 8 * at.x) : 5;  // so that 5 m/s are left at the edge
+            return hold(wanted, wanted + 1);
+        }
+        case Way::Back: return {.gas = speed < -5, .brake = speed > -4};
+        case Way::Out: break;
+    }
+    return hold(7, 9);  // the way out falls steeply
+}
+
+// Waits on the lift until the gate opens, then on the button until the arm lies as a ramp.
+StageDriver::Pedals StageDriver::PassSeeSawSmash(Vec2 at, float speed, const Level& level) {
+    const auto* parts = level.GetWorld().Find<SeeSawSmashSection>();
+    if (!parts || !parts->m_flapPlayer || !parts->m_armPlayer) return {.gas = true};
+    const auto stopAt = [&](float x) {
+        const float left = x - at.x;
+        const float wanted = left < 0.5f ? 0 : std::min(9.0f, std::sqrt(6 * left));
+        return Pedals{speed < wanted - 0.2f, speed > wanted + 0.3f};
+    };
+    const bool isGateOpen = parts->m_flapPlayer->Find<Body>()->Angle() > 80;
+    if (at.x < 14 && (at.y > -23 || !isGateOpen)) return stopAt(6.5f);
+    if (at.x < 54 && parts->m_armPlayer->Angle() < 28) return stopAt(49);
+    return {.gas = true};
 }

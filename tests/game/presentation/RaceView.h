@@ -30,7 +30,6 @@ public:
         m_truck = Clone(*FindTemplate("MicroTruck"), {.position = Vec3(start, -3.9f)}).Find<TruckController>();
         m_look = Clone(*FindTemplate("MainCamera")).Find<TouchLook>();
         m_look->m_truckControllerPlayer = m_truck;
-        m_look->m_positionBlendMode = TouchLook::PositionBlendMode::Static;
         m_look->m_resetSpring = true;
         m_look->SetCombinedHillCurve(m_level->HillCurveCombined());
     }

@@ -41,7 +41,7 @@ protected:
 TEST_F(PictureTest, TheGroundUnderTheTruckIsDarkerThanBesideIt) {
     RaceView race(
         R"({ "sections": [ { "surfaceType": "Sand", "hill": [[0,0,0], [300,0,0]] }, { "type": "FinishLine" } ] })",
-        {40, 4});
+        {40, 2.8f});
     race.m_gas = false;
     race.Drive(0.2);  // in the air, so that the camera sees beneath
     const float x = race.Truck().PlayerPosition();

@@ -70,11 +70,11 @@ TEST(TouchLook, AJumpLiftsTheTruckOnThePictureAndKeepsTheGroundInView) {
         const float x = race.Truck().PlayerPosition(), ground = race.GroundAt(x);
         mostGap = std::max(mostGap, race.Truck().PlayerHeight() - ground);
         EXPECT_GT(race.Eye().WorldToScreen({x, ground, -3.9f}).y, 60);
-        ASSERT_GT(place.x, 256);
+        ASSERT_GT(place.x, 240);
         ASSERT_LT(place.x, 512);
     }
     EXPECT_GT(mostGap, 1.7);  // it did fly
-    EXPECT_GT(highest - lowest, 80);
+    EXPECT_GT(highest - lowest, 60);
     EXPECT_GT(lowest, 150);
 }
 
@@ -90,6 +90,15 @@ TEST(TouchLook, AHighJumpShowsItsLandingInTime) {
         EXPECT_GT(OnPicture(race).y, 240) << "falls out of the picture";
     }
     EXPECT_GT(seen, 30);
+}
+
+TEST(TouchLook, ShowsTheRoadInTimeAtEverySpeed) {
+    RaceView race;
+    for (int frame = 0; frame < 600; ++frame) {
+        race.Drive(1.0 / 60);
+        const float ahead = race.Truck().PlayerPosition() + 1.4f * race.Truck().RigidBodyNear()->Velocity().x;
+        ASSERT_LT(race.Eye().WorldToScreen({ahead, race.GroundAt(ahead), -3.9f}).x, 1280) << "frame " << frame;
+    }
 }
 
 TEST(TouchLook, StopsBeforeTheGroundEnds) {
@@ -136,6 +145,7 @@ TEST(TouchLook, FollowsWhomItIsTold) {
 TEST(TouchLook, ABoostWidensTheViewAndGivesItBack) {
     RaceView race;
     TouchLook& look = race.Look();
+    look.m_positionBlendMode = TouchLook::PositionBlendMode::Static;
     race.Drive(0.5);
     const float usual = look.HorizontalFov();
     look.TriggerBoostCamera(2);

@@ -84,7 +84,7 @@ private:
     void PassSeeSawSmash(Vec3 start) {
         const auto angle = [&](const char* part) { return GetWorld().FindObject(part)->Find<Body>()->Angle(); };
         const float x = X() - start.x, y = Truck().PlayerHeight() - start.y;
-        if (x < 14 && (y > -23.7f || angle("GatePlayer") < 80)) StopAt(start.x + 6.5f);
+        if (x < 14 && (y > -23.2f || angle("GatePlayer") < 80)) StopAt(start.x + 6.5f);
         else if (x < 54 && angle("ArmPlayer") < 28) StopAt(start.x + 49);
         else Step(true, false);
     }

@@ -23,16 +23,16 @@ struct DriveCase {
 class TruckDrive : public testing::TestWithParam<DriveCase> {};
 
 INSTANTIATE_TEST_SUITE_P(Trucks, TruckDrive, testing::Values(
-    DriveCase{"Micro",       13.9f, 1.6f, 16, 8.1f, 2.2f, 24},
-    DriveCase{"Tank",        10.8f, 1.5f,  9, 9.8f, 4.9f, 27},
-    DriveCase{"Supercar",    19.5f, 1.2f, 23, 6.1f, 2.9f, 21},
-    DriveCase{"Monster",     13.1f, 1.7f, 16, 8.5f, 2.9f, 25},
-    DriveCase{"Buggy",       15.2f, 1.5f, 18, 7.4f, 1.9f, 22},
-    DriveCase{"QuadBike",    13.0f, 1.4f, 13, 8.3f, 1.4f, 24},
-    DriveCase{"Amphibian",   11.7f, 1.6f, 13, 9.2f, 3.1f, 26},
-    DriveCase{"Boat",        11.7f, 1.7f, 13, 9.3f, 3.2f, 26},
-    DriveCase{"Skidoo",      14.3f, 1.4f, 19, 7.7f, 2.4f, 23},
-    DriveCase{"OpenClassic", 16.5f, 1.9f, 26, 7.4f, 3.3f, 23}),
+    DriveCase{"Micro",       14.4f, 1.6f, 14, 8.0f, 2.2f, 25},
+    DriveCase{"Tank",        11.3f, 1.4f,  8, 9.4f, 5.0f, 29},
+    DriveCase{"Supercar",    20.0f, 1.0f, 16, 6.1f, 2.9f, 22},
+    DriveCase{"Monster",     13.3f, 1.3f, 10, 8.7f, 2.8f, 26},
+    DriveCase{"Buggy",       15.6f, 1.3f, 15, 7.5f, 2.0f, 24},
+    DriveCase{"QuadBike",    13.5f, 1.2f,  9, 7.9f, 1.5f, 25},
+    DriveCase{"Amphibian",   12.3f, 1.6f, 11, 8.8f, 3.1f, 27},
+    DriveCase{"Boat",        12.2f, 1.7f, 11, 9.0f, 3.2f, 27},
+    DriveCase{"Skidoo",      14.9f, 1.2f, 16, 7.4f, 2.4f, 24},
+    DriveCase{"OpenClassic", 17.0f, 1.8f, 21, 8.0f, 3.3f, 26}),
     [](const auto& row) { return std::string(row.param.truck); });
 
 // Within a tenth, and what rounding adds.

@@ -95,12 +95,12 @@ TEST_F(Trucks, DriveWithOneRowOfEachPart) {
     for (int i = 0; i < 2; ++i) micro.IncrementUpgradeLevel(UpgradePart::Speed);
     micro.IncrementUpgradeLevel(UpgradePart::Grip);
     const auto& lists = micro.m_upgradeData->m_upgradeLists;
-    EXPECT_FLOAT_EQ(micro.Live().m_forwardSpeed, 1600 + lists[0].m_items[2].m_forwardSpeed);
+    EXPECT_FLOAT_EQ(micro.Live().m_forwardSpeed, micro.m_base.m_forwardSpeed + lists[0].m_items[2].m_forwardSpeed);
     EXPECT_FLOAT_EQ(micro.Live().m_wheelFriction, 1 + lists[1].m_items[1].m_wheelFriction);
 
     Levels(micro, 0, {1000, -5, 0, 0, 0});  // from a damaged save
     micro.ApplyUpgrades();
-    EXPECT_FLOAT_EQ(micro.Live().m_forwardSpeed, 1600 + lists[0].m_items.back().m_forwardSpeed);
+    EXPECT_FLOAT_EQ(micro.Live().m_forwardSpeed, micro.m_base.m_forwardSpeed + lists[0].m_items.back().m_forwardSpeed);
     EXPECT_FLOAT_EQ(micro.Live().m_wheelFriction, 1);
 }
 

@@ -52,6 +52,7 @@ void Ravines::Build() {
         slot.near = &Clone(*model, {.position = Vec3(0)});
         slot.far = &Clone(*model, {.position = Vec3(0)});
         slot.far->SetLocalScale({-1, 1, 1});
+        if (RavineSection* rim = slot.far->Find<RavineSection>(); rim && rim->m_gasSign) DestroyNow(rim->m_gasSign.Get());
         Object& death = Object::Create("RavineDeathTrigger");
         death.SetTag("RavineDeathTrigger");
         slot.death = &death.AddDisabled<EdgeCollider>();
@@ -75,11 +76,16 @@ void Ravines::Rotate(int slots) { RotateList(m_slots, slots); }
 
 void Ravines::Place(int at, int index) {
     constexpr float k_narrow = 0.3f;  // no room for the ground's end on the far side
+    constexpr float k_hop = 3.5f;     // wheels roll over it at any speed
     const Slot& slot = m_slots[static_cast<size_t>(at)];
     const LevelSection& section = *m_level.FindSection(index);
     slot.near->SetPosition(section.m_startPos);
     slot.far->SetPosition(section.m_endPos);
-    if (RavineSection* rim = slot.near->Find<RavineSection>()) rim->SetSurfaceType(m_level.GetSurfaceTypeID(index - 1));
+    if (RavineSection* rim = slot.near->Find<RavineSection>()) {
+        rim->SetSurfaceType(m_level.GetSurfaceTypeID(index - 1));
+        const bool wantsSpeed = section.m_bridgeType == BridgeType::Off || section.m_bridgeType == BridgeType::Crumble;
+        if (rim->m_gasSign) rim->m_gasSign->SetActive(wantsSpeed && section.m_ravineWidth > k_hop);
+    }
     if (RavineSection* rim = slot.far->Find<RavineSection>()) {
         rim->SetSurfaceType(section.m_ravineWidth < k_narrow ? -2 : m_level.GetSurfaceTypeID(index + 1));
     }

@@ -18,9 +18,11 @@ struct Row {
     float v;      // in the picture
     float slope;  // 0 on the track, 1 on the shore behind it
     Vec2 normal;  // share of the ground's own, and towards the far side
+    float bank = 0;  // share of it
 };
-constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.99f, 1, {0.98f, 0.17f}},
-                                                {k_shoulder, 0, 0.99f, 0, {1, 0}},
+constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.99f, 1, {0.98f, 0.17f}, 1},
+                                                {k_shoulder, 0, 0.99f, 0, {1, 0}, 1},
+                                                {7, 0, 0.99f, 0, {1, 0}, 1},
                                                 {6, 0, 0.99f, 0, {1, 0}},
                                                 {-5.85f, 0, 0.21f, 0, {1, 0}},
                                                 {-5.96f, 0.03f, 0.203f, 0, {0.7f, -0.7f}},
@@ -64,7 +66,8 @@ void FillGround(Mesh& mesh, std::span<const GroundColumn> columns, const GroundE
     mesh.Clear();
     for (const GroundColumn& column : columns) {
         for (const Row& row : k_rows) {
-            const float y = column.place.y + (ends.foot - column.place.y) * row.slope - row.down;
+            const float track = column.place.y + column.bank * row.bank;
+            const float y = track + (ends.foot - track) * row.slope - row.down;
             mesh.m_positions.push_back({column.place.x, y, row.depth});
             mesh.m_normals.push_back({column.up.x * row.normal.x, column.up.y * row.normal.x, row.normal.y});
             mesh.m_colours.push_back({column.blend, column.firmness, 0, 1});

@@ -21,6 +21,7 @@ struct GroundColumn {
     float along = 0;  // pictures of 6 m from the start
     float blend = 1;  // how much of this surface shows over the one before it
     float firmness = 1;  // 0: deep mud
+    float bank = 0;      // metres by which the shoulder behind the track lies higher: the far shore of a pool
 };
 
 struct GroundEnds {
@@ -33,7 +34,7 @@ constexpr float k_shoulder = 9.5f, k_shore = 18;  // depths at which the slope b
 inline float SlopeHeight(float trackHeight, float foot, float depth) {
     return trackHeight + (foot - trackHeight) * std::clamp((depth - k_shoulder) / (k_shore - k_shoulder), 0.0f, 1.0f);
 }
-constexpr size_t k_groundRows = 10;  // vertices of a column
+constexpr size_t k_groundRows = 11;  // vertices of a column
 
 // The ground picture of an environment and surface, with `before` fading out at its start.
 std::shared_ptr<Material> GroundMaterial(Level::EnvironmentType environment, LevelSection::SurfaceType surface,

@@ -67,7 +67,7 @@ const std::shared_ptr<PhysicsMaterial>& Hills::SurfaceMaterial(LevelSection::Sur
 
 void Hills::Build() {
     for (const int section : m_sections) MaterialOf(section);  // or the race waits for pictures
-    m_roadside.Load(m_level.m_environmentType);
+    m_roadside.Load(m_level.m_environmentType, m_level.SceneryShift());
     m_needed = CountNeeded();
     for (int i = 0; i < SlotCount(); ++i) m_slots.push_back(MakeSlot());
     if (!IsStreamed()) PlaceFrom(0);
@@ -199,6 +199,12 @@ void Hills::FindColumns(int index) {
         return Vec2(time, ground.At(time) + noise);
     };
 
+    // Beside the level ground of a gate the groove would be a step.
+    const auto dips = [](const LevelSection* neighbour, bool isCapped) {
+        return isCapped && neighbour && neighbour->m_type == SectionType::Hill;
+    };
+    const bool dipsBefore = dips(before, section.m_startCap), dipsAfter = dips(after, section.m_endCap);
+
     const Layer layer = LayerOf(section, k_seenSand);
     const float thicknessBefore = before ? LayerOf(*before, k_seenSand).thickness : 0;
     const bool fadesIn = section.m_startBlend || section.m_startCap, fadesOut = section.m_endBlend || section.m_endCap;
@@ -227,11 +233,17 @@ void Hills::FindColumns(int index) {
         made.up = Vec2(-along.y, along.x);
         made.place = Vec2(x, section.m_startPos.y + ground.At(time) - ground.Keys().front().value + m_level.NoiseAt(section, x)) +
                      made.up * (thickness * shown);
-        const float toCap = std::min(section.m_startCap ? sinceStart : k_grooveWidth, section.m_endCap ? toEnd : k_grooveWidth);
+        const float toCap = std::min(dipsBefore ? sinceStart : k_grooveWidth, dipsAfter ? toEnd : k_grooveWidth);
         made.place.y -= k_groove * (1 - Smooth(toCap / k_grooveWidth));
         made.along = share * static_cast<float>(pictures);
         made.blend = section.m_startBlend ? std::clamp(sinceStart / k_blendDistance, 0.0f, 1.0f) : 1;
         made.firmness = section.m_surfaceType == Surface::Mud ? 1 - shown : 1;
+        if (section.m_waterPool && section.m_waterPoolLength > 0) {
+            // Sand behind the pool, for palms to stand on. None at both ends, for the neighbours have none.
+            constexpr float k_aboveWater = 0.3f;
+            const float dry = section.m_startPos.y + section.m_waterPoolHeight + k_aboveWater - made.place.y;
+            made.bank = std::max(dry, 0.0f) * Smooth(std::min(sinceStart, toEnd));
+        }
     }
 }
 

@@ -16,10 +16,12 @@ constexpr float k_footing = 0.4f;  // on a hillside things stand as low as the g
 float HeightAt(std::span<const GroundColumn> ground, float x) {
     const auto next =
         std::ranges::lower_bound(ground, x, {}, [](const GroundColumn& column) { return column.place.x; });
-    if (next == ground.begin()) return ground.front().place.y;
-    if (next == ground.end()) return ground.back().place.y;
-    const Vec2 from = (next - 1)->place, to = next->place;
-    return from.y + (to.y - from.y) * (x - from.x) / std::max(to.x - from.x, 0.001f);
+    const auto shoulder = [](const GroundColumn& column) { return column.place.y + column.bank; };
+    if (next == ground.begin()) return shoulder(ground.front());
+    if (next == ground.end()) return shoulder(ground.back());
+    const GroundColumn &from = *(next - 1), &to = *next;
+    const float share = (x - from.place.x) / std::max(to.place.x - from.place.x, 0.001f);
+    return shoulder(from) + (shoulder(to) - shoulder(from)) * share;
 }
 
 void Add(Mesh& to, const Mesh& thing, const Mat4& place) {
@@ -32,12 +34,13 @@ void Add(Mesh& to, const Mesh& thing, const Mat4& place) {
 
 }  // namespace
 
-void Roadside::Load(EnvironmentType environment) {
+void Roadside::Load(EnvironmentType environment, float shift) {
     m_things.clear();
     const Object* strip = LoadOfEnvironment<Object>(environment, "Roadside");
     if (!strip) return;
     for (const MeshRenderer* thing : strip->FindAllInChildren<MeshRenderer>(Inactive::Include)) {
-        if (thing->SharedMesh()) m_things.push_back({thing->SharedMesh(), thing->GetObject().ToWorld()});
+        if (!thing->SharedMesh()) continue;
+        m_things.push_back({thing->SharedMesh(), glm::translate(Mat4(1), Vec3(shift, 0, 0)) * thing->GetObject().ToWorld()});
     }
 }
 

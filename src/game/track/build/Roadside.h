@@ -13,7 +13,8 @@
 // hill are one mesh, so that they cost one draw.
 class Roadside {
 public:
-    void Load(EnvironmentType environment);  // with the stage, or the race waits for files
+    // With the stage, or the race waits for files. `shift` moves the strip, in metres.
+    void Load(EnvironmentType environment, float shift = 0);
     // `gap` is left free at both ends, in metres.
     void Fill(Mesh& mesh, std::span<const GroundColumn> ground, float foot, Vec2 gap) const;
 

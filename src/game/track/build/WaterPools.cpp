@@ -1,9 +1,13 @@
 #include "game/track/build/WaterPools.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "engine/physics/Collider.h"
 #include "engine/physics/Effector.h"
+#include "engine/render/Mesh.h"
+#include "engine/render/Renderer.h"
 #include "game/track/Environments.h"
 #include "game/track/Level.h"
 #include "game/track/obstacles/WaterPoolSection.h"
@@ -40,10 +44,15 @@ bool WaterPools::Takes(const LevelSection& section) const {
 void WaterPools::Build() {
     const Object* model = LoadOfEnvironment<Object>(m_level.m_environmentType, "WaterPool");
     if (!model) return m_level.GiveUp("No Water Pool found with name " + EnumName(m_level.m_environmentType) + "WaterPool.");
+    m_water = LoadOfEnvironment<Material>(m_level.m_environmentType, "Water");
+    m_mudWater = LoadResource<Material>("MudWater");
     for (int i = 0; i < SlotCount(); ++i) {
         Slot& slot = m_slots.emplace_back();
         slot.instance = &Clone(*model, {.position = Vec3(0)});
         slot.instance->SetTag("LevelAsset");
+        Object& surface = Object::Create("Surface", {.parent = slot.instance.Get()});
+        surface.SetLocalPosition(Vec3(0));
+        slot.surface = &surface.Add<MeshRenderer>([](MeshRenderer& made) { made.SetMesh(std::make_shared<Mesh>()); });
         BuoyancyEffector& props = AddWater(*slot.instance, "WaterPoolColliderProps",
                                            "Player Only, Opponent Near, Opponent Far, Opponent Only, Debris");
         slot.truck = &AddWater(*slot.instance, "WaterPoolColliderPlayer", "Player Near, Player Far");
@@ -67,12 +76,52 @@ void WaterPools::Rotate(int slots) {
 
 void WaterPools::Place(int at, int index) {
     const LevelSection& section = *m_level.FindSection(index);
-    Object& pool = *m_slots[static_cast<size_t>(at)].instance;
+    const Slot& slot = m_slots[static_cast<size_t>(at)];
+    Object& pool = *slot.instance;
     pool.SetActive(false);
     if (section.m_waterPoolLength <= 0) return;  // the ground never dips below the water, or never leaves it
     pool.SetPosition(section.m_startPos + Vec3(section.m_waterPoolStartX, section.m_waterPoolHeight, 0));
     pool.SetLocalScale({section.m_waterPoolLength, 1, 1});
+    FillSurface(*slot.surface->SharedMesh(), section);
+    slot.surface->SetSharedMaterial(section.m_surfaceType == LevelSection::SurfaceType::Mud ? m_mudWater : m_water);
     pool.SetActive(true);
+}
+
+// In the frame of the pool, whose scale makes metres of x. One looks at it from the front,
+// where the cake is cut: there is a pane down to the ground. `uv` tells the shader in metres
+// how deep the water is, and how far the bank behind is or, on the pane, the surface above.
+void WaterPools::FillSurface(Mesh& mesh, const LevelSection& section) const {
+    constexpr float k_columnDistance = 0.5f;       // metres
+    constexpr float k_cut = -5.9f, k_bank = 6;     // z
+    constexpr float k_below = 0.3f;                // metres that the pane reaches into the ground, or one sees a gap
+    constexpr std::array k_depths{k_cut, -2.0f, 2.0f, k_bank, k_bank + 1};
+    constexpr size_t k_corners = 2 + k_depths.size();
+    const Curve& ground = m_level.HillCurveCombined();
+    const Vec2 start = Vec2(section.m_startPos) + Vec2(section.m_waterPoolStartX, section.m_waterPoolHeight);
+    const int columns = std::max(4, static_cast<int>(std::ceil(section.m_waterPoolLength / k_columnDistance)));
+
+    mesh.Clear();
+    const auto add = [&](Vec3 place, Vec3 normal, Vec2 uv) {
+        mesh.m_positions.push_back(place);
+        mesh.m_normals.push_back(normal);
+        mesh.m_uvs.push_back(uv);
+    };
+    for (int column = 0; column <= columns; ++column) {
+        const float x = static_cast<float>(column) / static_cast<float>(columns);
+        const float deep = std::max(start.y - ground.At(start.x + x * section.m_waterPoolLength), 0.0f);
+        const float shore = k_bank + deep / (deep + k_below);  // where the water meets the bank, which rises for a metre
+        add({x, -deep - k_below, k_cut}, {0, 0, -1}, {deep, deep + k_below});
+        add({x, 0, k_cut}, {0, 0, -1}, {deep, 0});
+        for (const float z : k_depths) add({x, 0, z}, {0, 1, 0}, {deep, shore - z});
+    }
+    for (size_t column = 0; column < static_cast<size_t>(columns); ++column) {
+        for (size_t corner = 0; corner + 1 < k_corners; ++corner) {
+            if (corner == 1) continue;  // the pane's upper edge and the surface's are at one place
+            const size_t a = column * k_corners + corner, b = a + k_corners;
+            for (const size_t i : {a, a + 1, b, b, a + 1, b + 1}) mesh.m_indices.push_back(static_cast<uint16_t>(i));
+        }
+    }
+    mesh.Changed();
 }
 
 void WaterPools::UpdateBuoyancy() {

@@ -1,16 +1,19 @@
 #pragma once
 
-#include <array>
+#include <memory>
 #include <vector>
 
 #include "engine/base/Ref.h"
 #include "game/track/build/TrackPool.h"
 
 class BuoyancyEffector;
+class Material;
+class Mesh;
+class MeshRenderer;
 class Object;
 
-// Pools in the dips of hills: a surface as wide as the water, and what lets
-// loose things, the player's truck and antennas float in it.
+// Pools in the dips of hills: water from shore to shore, and what lets loose
+// things, the player's truck and antennas float in it.
 class WaterPools : public TrackPool {
 public:
     using TrackPool::TrackPool;
@@ -22,9 +25,13 @@ public:
 private:
     struct Slot {
         Ref<Object> instance;
+        Ref<MeshRenderer> surface;
         Ref<BuoyancyEffector> truck, antenna;
     };
     void Place(int slot, int section) override;
     void Rotate(int slots) override;
+    void FillSurface(Mesh& mesh, const LevelSection& section) const;
+
     std::vector<Slot> m_slots;
+    std::shared_ptr<Material> m_water, m_mudWater;
 };

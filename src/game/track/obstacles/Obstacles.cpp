@@ -40,7 +40,10 @@ void PoseCache::Restore() const {
     }
 }
 
-bool IsTruck(const Collider& collider) { return collider.GetObject().Tag() == "TruckCollider"; }
+bool IsTruck(const Collider& collider) {
+    const std::string& tag = collider.GetObject().Tag();
+    return tag == "TruckCollider" || tag == "Runner";  // the Tank's foremost wheels
+}
 
 bool IsPressed(const Object* button) { return button && button->LocalPosition().y < k_pressedBelow; }
 

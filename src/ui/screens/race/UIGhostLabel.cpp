@@ -1,5 +1,8 @@
 #include "ui/screens/race/UIGhostLabel.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/animation/Animator.h"
 #include "engine/base/TextForms.h"
 #include "engine/render/Camera.h"
@@ -19,6 +22,18 @@
 #include "ui/screens/race/UIRaceScreen.h"
 
 COMPONENT(UIGhostLabel)
+
+namespace {
+
+// The tag stays whole as long as some of the truck is seen, then slips out quickly.
+// All in canvas units, from the middle of the screen.
+float KeepInside(float x, float halfScreen, float halfTag) {
+    constexpr float k_halfTruck = 70, k_haste = 8;
+    const float gone = std::max(std::abs(x) - halfScreen - k_halfTruck, 0.0f);
+    return std::copysign(std::min(std::abs(x), halfScreen - halfTag) + k_haste * gone, x);
+}
+
+}  // namespace
 
 void UIGhostLabel::OnWake() {
     m_animator = Find<Animator>();
@@ -80,8 +95,10 @@ void UIGhostLabel::OnFrame() {
     const TruckController* ghost = level->OpponentTruckController();
     const Canvas* canvas = GetObject().FindInParents<Canvas>();
     if (ghost && ghost->m_artShell && canvas) {
-        const Vec2 place(camera->WorldToViewport(ghost->m_artShell->Position()));
-        RectOf(GetObject()).SetAnchoredPosition((place + Vec2(0, m_heightOffset) - 0.5f) * canvas->Root().Size());
+        const Vec2 screen = canvas->Root().Size();
+        Vec2 place = (Vec2(camera->WorldToViewport(ghost->m_artShell->Position())) + Vec2(0, m_heightOffset) - 0.5f) * screen;
+        place.x = KeepInside(place.x, screen.x / 2, RectOf(GetObject()).Size().x / 2);
+        RectOf(GetObject()).SetAnchoredPosition(place);
     }
     if (m_animator) m_animator->SetSpeed(level->RaceTime() < 2 ? 0 : 1);
 }

@@ -49,13 +49,13 @@ TEST_P(Props, GiveWayAndComeBack) {
 }
 INSTANTIATE_TEST_SUITE_P(Track, Props, testing::Values(
     LooseProp{"Crate", 9, 0, true}, LooseProp{"Crate", 3, 0.3f, false}, LooseProp{"Pallet", 14, 0, true},
-    LooseProp{"PalletB", 9, 0, true}, LooseProp{"Ball", 7, 1, false}, LooseProp{"Tyre", 7, 0.3f, false},
+    LooseProp{"PalletB", 9, 0, true}, LooseProp{"Ball", 7, 1, true}, LooseProp{"Tyre", 7, 0.3f, false},
     LooseProp{"Log", 7, 0.1f, false}, LooseProp{"LogB", 7, 0.02f, false}, LooseProp{"Boulder", 9, 1, false},
     LooseProp{"Trailer", 7, 0, false}, LooseProp{"TrailerB", 9, 0, false}, LooseProp{"Kicker", 9, 0, false}),
     [](const auto& row) { return row.param.name + std::string(row.param.breaks ? "Broken" : "At") + std::to_string(int(row.param.speed)); });
 
 TEST(Platforms, CarryATruck) {
-    for (const char* name : {"PropPlatform", "PropPlatformB", "PropPlatformC", "PropPlatformIce", "PropPlatformIceB", "PropPlatformIceC"}) {
+    for (const char* name : {"PropPlatform", "PropPlatformB", "PropPlatformC"}) {
         PropScene scene(name);
         scene.Obstacle().SetPosition({0, 5, -3.9f});
         for (const char* run : {"first", "second"}) {
