@@ -86,10 +86,10 @@ public:
     void GoOnToRace() {
         for (int presses = 0; Fact("Screen") != "RaceScreen"; ++presses) {
             const std::string screen = Fact("Screen");
-            if (presses == 10) throw std::runtime_error("the way ends at " + screen);
-            Click(screen == "ResultsSP2"    ? "ResultsSP2/continueButton"
-                  : screen == "LevelSelect" ? "LevelSelect/go/continueButton"
-                                            : "gasPedalButton");
+            if (presses == 10) throw std::runtime_error("the way ends at " + screen + " " + Fact("Popup"));
+            if (screen == "ResultsSP2") Click("ResultsSP2/continueButton");
+            else if (screen == "LevelSelect") Click("LevelSelect/go/continueButton");
+            else Hold("gasPedalButton"), LetGo("gasPedalButton");
             Frames(60);
         }
     }
