@@ -5,7 +5,7 @@
 #include <string>
 
 // Answers HTTP requests of programs on this very machine: the automation
-// server, and what tests need on the other end of a wire.
+// server, the servers that the phone plays, and what tests need on the other end of a wire.
 class HttpListener {
 public:
     struct Request {
