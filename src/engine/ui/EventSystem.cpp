@@ -146,6 +146,16 @@ PointerEvent EventSystem::MakeEvent(Vec2 position, int pointerId) {
     return event;
 }
 
+void EventSystem::TakeOver(Object& object) {
+    for (auto& [id, pointer] : m_pointers) {
+        if (!pointer.pressed || pointer.pressed == &object) continue;
+        if (FindHandler<PointerDownHandler>(Raycast(pointer.position).object.Get()) != &object) continue;
+        Send(*pointer.pressed, &PointerUpHandler::OnPointerUp, pointer);
+        pointer.pressed = &object;
+        Send(object, &PointerDownHandler::OnPointerDown, pointer);
+    }
+}
+
 bool EventSystem::IsHolding(const Object& object) const {
     return std::ranges::any_of(m_pointers, [&](const auto& entry) {
         const PointerEvent& pointer = entry.second;

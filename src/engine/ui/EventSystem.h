@@ -42,6 +42,10 @@ public:
     // A new record at a place, as a press there would have it.
     static PointerEvent MakeEvent(Vec2 position, int pointerId = PointerEvent::k_mouseLeft);
 
+    // What comes into sight under a finger that is down already, in the place of what it
+    // pressed: from now on the finger holds this.
+    void TakeOver(Object& object);
+
     bool IsHolding(const Object& object) const;         // some pointer has pressed it and is still on it
     bool IsLedByKeys() const { return m_isLedByKeys; }  // keys or a gamepad were used last, no pointer
 

@@ -100,7 +100,9 @@ public:
         m_object->Add<RectTransform>();
         // The class comes first: it is asked first for an attribute that two components know.
         for (const std::string& component : Words(Take("class"))) AddComponent(component);
-        for (const std::string& component : kind->second) AddComponent(component);
+        for (const std::string& component : kind->second) {
+            if (!IsThere(component)) AddComponent(component);
+        }
         const bool needsImage = m_left.Find("sprite") || m_left.Find("icon");
         if (needsImage && !m_object->Find<UIImage>()) m_object->Add<UIImage>();
         Place();
@@ -120,6 +122,11 @@ private:
         const std::string value = found->second;
         m_left.attributes.erase(found);
         return value;
+    }
+
+    bool IsThere(const std::string& name) const {  // also as a class derived from it: <button class="RewardButton">
+        return std::ranges::any_of(m_object->Components(),
+                                   [&](const Component* component) { return StepsAbove(*component, name) >= 0; });
     }
 
     void AddComponent(const std::string& name) {

@@ -27,6 +27,7 @@ public:
     void StartGettingCampaigns() {}
     void StopGettingCampaigns(bool /*unloadImages*/) {}
     bool HasAnyCampaigns() const { return !m_campaigns.empty(); }
+    bool HasCampaigns(Campaign::IntentType) const { return false; }
     bool HasUnseenCampaigns(Campaign::IntentType) const { return false; }
     CampaignList InboxCampaigns() const { return {}; }
 };

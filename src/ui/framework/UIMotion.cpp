@@ -53,6 +53,10 @@ void UICropAndParallax::OnDestroy() {
 }
 
 void UICropAndParallax::OnLateFrame() {
+    if (m_image && m_image->GetSprite() != m_sprite) {  // shows something else by now
+        m_sprite = m_image->GetSprite();
+        m_hasChanged = true;
+    }
     if (GetObject().HasMoved()) m_hasChanged = true;
     const bool isNeeded = (m_mode != CroppingMode::None && m_hasChanged) || m_useGyroscope;
     const Vec2 size = GetRectTransform().Size();

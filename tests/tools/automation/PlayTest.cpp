@@ -82,6 +82,18 @@ public:
     void Hold(const std::string& name) { Call("TouchDownElement", {{"elementId", Find(name)}}); }
     void LetGo(const std::string& name) { Call("TouchUpElement", {{"elementId", Find(name)}}); }
 
+    // From the results through the menus to the next start line.
+    void GoOnToRace() {
+        for (int presses = 0; Fact("Screen") != "RaceScreen"; ++presses) {
+            const std::string screen = Fact("Screen");
+            if (presses == 10) throw std::runtime_error("the way ends at " + screen + " " + Fact("Popup"));
+            if (screen == "ResultsSP2") Click("ResultsSP2/continueButton");
+            else if (screen == "LevelSelect") Click("LevelSelect/go/continueButton");
+            else Hold("gasPedalButton"), LetGo("gasPedalButton");
+            Frames(60);
+        }
+    }
+
     const std::string& Folder() const { return m_folder; }
     long Megabytes() const {
         std::ifstream file("/proc/" + std::to_string(m_process) + "/statm");
@@ -178,8 +190,7 @@ TEST(PlayedGame, TenRacesInARow) {
         const std::string score = game.Call("GetElementText", {{"elementId", game.Find("scoreText")}}).AsText();
         if (game.Fact("HasFinished") == "True") EXPECT_EQ(score.substr(0, 2), "0:") << "a time";
         else EXPECT_EQ(score, std::to_string(static_cast<int>(game.Number("Distance"))));
-        game.Click("continueButton");
-        game.WaitFor("Screen", "RaceScreen");
+        game.GoOnToRace();
         if (race == 6) afterSeventh = game.Megabytes();  // by now every stage was loaded once
     }
     EXPECT_LT(game.Megabytes(), afterSeventh + 15);

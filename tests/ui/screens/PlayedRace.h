@@ -53,6 +53,15 @@ struct PlayedRace {
         player.Wait(seconds);
         player.Release(finger);
     }
+    // From the results through all that lies between, onto the next start line.
+    bool GoesOnToRace() {
+        return Waits(10, [&] {
+            for (const char* way : {"continueButton", "raceButton", "gasPedalButton"}) {
+                if (!IsOn(ScreenNames::RaceScreen) && player.IsSeen(way)) player.Press(way);
+            }
+            return IsOn(ScreenNames::RaceScreen);
+        });
+    }
     // On any stage, on the start line.
     void GoTo(const std::string& stage) {
         bool isLoaded = false;

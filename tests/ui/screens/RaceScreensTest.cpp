@@ -202,14 +202,13 @@ TEST_F(RaceScreens, OvertakingAGhostPaysOnce) {
     player.Press("continueButton");
     player.Press("continueButton");
     const int rewards = 30 + 60 + 120;
-    ASSERT_TRUE(Waits(8, [&] { return IsOn(ScreenNames::RaceScreen); }));
+    ASSERT_TRUE(GoesOnToRace());
     EXPECT_EQ(Gems(), before + rewards);
 
     GoTo("Tropical01");
     Drive(1);
     Finish();
-    player.Press("continueButton");
-    ASSERT_TRUE(Waits(8, [&] { return IsOn(ScreenNames::RaceScreen); }));
+    ASSERT_TRUE(GoesOnToRace());
     EXPECT_EQ(Gems(), before + rewards);
 }
 
@@ -230,9 +229,9 @@ TEST_F(RaceScreens, AGoodRunLeadsToTheNextStage) {
     EXPECT_THAT(player.Texts(), AllOf(Contains("Peanut"), Contains("Sand Flea"), Not(Contains("Pip"))));
     player.Press("continueButton");
     player.Wait(1);
-    EXPECT_TRUE(player.IsSeen("newLevelObject"));
-    EXPECT_EQ(player.TextOf("levelNameText"), "LEVEL 2 Crate Bay");
-    ASSERT_TRUE(Waits(8, [&] { return IsOn(ScreenNames::RaceScreen); }));
+    ASSERT_TRUE(IsOn(ScreenNames::LevelSelect));
+    EXPECT_EQ(player.TextOf("levelNumberText"), "2");
+    ASSERT_TRUE(GoesOnToRace());
     EXPECT_EQ(Stage().StageInfo()->m_name, "Tropical02");
     EXPECT_TRUE(Stage().StageInfo()->IsUnlocked());
 }
@@ -273,7 +272,7 @@ TEST_F(RaceScreens, ASmallChildDoesNoHarm) {
             if (player.IsSeen(way)) player.Press(way);
             player.Wait(0.3);
         }
-        if (!IsOn(ScreenNames::RaceScreen)) return false;
+        if (!GoesOnToRace()) return false;
         const float from = Truck().PlayerPosition();
         Drive(1.5);
         return Truck().PlayerPosition() > from + 2;

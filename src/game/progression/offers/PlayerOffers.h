@@ -8,5 +8,7 @@ public:
     bool m_30StageTankOffer = false;
     bool HasAnyAvailableOffers() const { return false; }
     bool HasShownOfferThisSession() const { return false; }
+    void SetHasShownOfferThisSession(bool /*hasShown*/) {}
+    bool IsAnyOfferTriggered() const { return false; }
     bool TriggerAnyNewOffers() { return false; }
 };

@@ -8,6 +8,8 @@ public:
     MEMBER_ENUM(QuestEventCode, QuestsRefreshed, QuestStatesUpdated)
     int NumQuestsClaimed() const { return 0; }
     bool IsAnyQuestClaimable() const { return false; }
+    bool AreQuestsAllClaimed() const { return true; }
+    bool HasGotFirstQuests() const { return false; }
     void ApplyCoinsCollected(int /*numCoins*/) {}
     void SyncQuestStates(const Value& /*userProfile*/) {}
     void ApplyLatestABTestData() {}

@@ -1,5 +1,8 @@
 #include "ui/screens/race/RaceOverlays.h"
 
+#include "engine/input/Input.h"
+#include "engine/scene/World.h"
+#include "engine/ui/EventSystem.h"
 #include "game/progression/purchases/IAPManager.h"
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
@@ -56,10 +59,19 @@ Routine UIQuickStartOverlay::ShowPedals() {
     show(true);
 }
 
+// Arrow keys are pedals, until they have chosen something on the menu.
+void UIQuickStartOverlay::OnLateFrame() { m_wasChoosing = IsChoosing(); }
+bool UIQuickStartOverlay::IsChoosing() {
+    const EventSystem* events = EventSystem::Current();
+    return events && events->IsLedByKeys() && events->Selected() && EventSystem::IsInReach(*events->Selected());
+}
+
 void UIQuickStartOverlay::RapidAction(RapidActionType action, const std::string& custom, Object* source) {
     VorlaScreenBase::RapidAction(action, custom, source);
     if (Game::ScreenManager()->IsAnyPopupOpen()) return;
     if (action != RapidActionType::Gas && action != RapidActionType::Brake) return;
+    const bool isArrow = GetWorld().Service<Input>().Axis("Horizontal") != 0;
+    if (isArrow && m_wasChoosing && IsChoosing()) return;
     GoToScreen(ScreenNames::RaceScreen, source);
     if (VorlaCore::IsInternetAvailable() && !Game::IAPManager()->IsPayingCustomer()) VorlaAds::ShowBanner("");
 }

@@ -17,10 +17,13 @@ class UIQuickStartOverlay : public VorlaScreenBase {
 public:
     void RapidAction(RapidActionType action, const std::string& custom, Object* source) override;
     void OnEnable() override;
+    void OnLateFrame() override;
 
     Ref<VorlaRapidActionButton> m_gasPedalButton, m_brakePedalButton;
     FIELDS_AFTER(VorlaScreenBase, m_gasPedalButton, m_brakePedalButton)
 
 private:
+    static bool IsChoosing();
     Routine ShowPedals();
+    bool m_wasChoosing = false;  // in the last frame; the first arrow chooses something, too
 };

@@ -6,6 +6,7 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/scene/World.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/UIImage.h"
 #include "game/ghosts/MultiplayerManager.h"
 #include "game/progression/SetLibrary.h"
@@ -65,6 +66,7 @@ std::string UIRaceScreen::TimeAsString(float seconds) {
 
 void UIRaceScreen::Open() {
     VorlaScreenBase::Open();
+    StartRoutine(TakeHeldPedals());
     const OnBoardingStep step = Onboarding();
     if (step <= OnBoardingStep::Pedals3) {
         OpenOverlay(Player::IsInCombinedPedalTutorialCohort() ? OverlayNames::HUD_FTUE_Overlay_ABTest
@@ -175,6 +177,14 @@ void UIRaceScreen::RapidActionEnd(RapidActionType action, const std::string& cus
 void UIRaceScreen::Hold(RapidActionType action, bool isHeld) {
     if (action == RapidActionType::Gas) m_gasButton = isHeld;
     if (action == RapidActionType::Brake) m_brakeButton = isHeld;
+}
+
+// Whoever comes from the menu has his thumb on a pedal, and it lies in the same place.
+Routine UIRaceScreen::TakeHeldPedals() {
+    co_await NextFrame();
+    for (const Ref<VorlaRapidActionButton>& pedal : {m_gas, m_brake}) {
+        if (pedal && EventSystem::Current()) EventSystem::Current()->TakeOver(pedal->GetObject());
+    }
 }
 
 // Every frame, so that letting go reaches the truck too.

@@ -49,6 +49,7 @@ protected:
 
 private:
     void Hold(RapidActionType action, bool isHeld);
+    Routine TakeHeldPedals();
     void PassInputOn(Level& level, TruckController& truck);
     void ShowGhost();
     void ShowFuel(const TruckController& truck);

@@ -173,6 +173,7 @@ void UIResultsSP::OnWillTransitionIn() {
 
 void UIResultsSP::OnWillTransitionOut() {
     VorlaScreenBase::OnWillTransitionOut();
+    m_raced = WasEverOpen() && Game::Level() ? Game::Level()->StageInfo() : nullptr;
     RecordingManager* recorder = WasEverOpen() ? ActiveRecorder() : nullptr;
     if (!recorder) return;
     recorder->DiscardRecording();
@@ -181,7 +182,7 @@ void UIResultsSP::OnWillTransitionOut() {
 
 void UIResultsSP::OnHasTransitionedOut() {
     VorlaScreenBase::OnHasTransitionedOut();
-    StageInfo* stage = WasEverOpen() && Game::Level() ? Game::Level()->StageInfo() : nullptr;
+    StageInfo* stage = m_raced.Get();  // the next one may be loading by now
     if (!stage) return;
     if (stage->Leaderboard()) stage->Leaderboard()->IssueAllRewards();
     if (!stage->ShouldShowVehicleSignpost()) return;

@@ -56,5 +56,6 @@ private:
     void LeaveAdvert();
     void GoOn();
 
+    Ref<StageInfo> m_raced;
     int m_onClosed = 0, m_onError = 0;  // handlers of the adverts
 };

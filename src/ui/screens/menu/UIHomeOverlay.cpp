@@ -1,0 +1,187 @@
+#include "ui/screens/menu/UIHomeOverlay.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/scene/World.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/gifts/GiftManager.h"
+#include "game/progression/money/Currency.h"
+#include "game/progression/offers/PlayerOffers.h"
+#include "game/progression/quests/QuestManager.h"
+#include "game/shell/Game.h"
+#include "game/shell/GameSettings.h"
+#include "game/shell/Player.h"
+#include "platform/ads/VorlaAds.h"
+#include "platform/backend/LoginManager.h"
+#include "platform/campaigns/VorlaCampaigns.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/store/VorlaStore.h"
+#include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
+
+COMPONENT(UIHomeOverlay)
+
+namespace {
+
+constexpr float k_connectionTimeout = 10;  // s
+constexpr int k_firstStateWithQuests = 16;
+
+bool IsConnected() { return Game::CheckConnection(true, k_connectionTimeout, {}, {}); }
+
+void SetShown(Object* object, bool isShown) {
+    if (object) object->SetActive(isShown);
+}
+void SetShown(const Component* component, bool isShown) {
+    if (component) component->GetObject().SetActive(isShown);
+}
+
+}  // namespace
+
+void UIHomeOverlay::OnWake() {
+    m_inbox.push_back(Subscribe(
+        EventRouter::Global(), [this] { SetShown(m_messageNotification.Get(), true); },
+        std::vector<EnumValue>{UIEventCode::NewMessageAvailable}));
+    m_inbox.push_back(Subscribe(
+        EventRouter::Global(), [this] { SetShown(m_messageNotification.Get(), false); },
+        std::vector<EnumValue>{UIEventCode::NoNewMessages}));
+    VorlaBackend::Get()->ConnectionStateChanged.Add(this, [this](bool) { ShowButtons(); });
+    if (Brakkon2LoginManager* login = Game::LoginManager()) {
+        login->ServerLoginSuccess.Add(this, [this](const Value&) { ShowButtons(); });
+        login->ServerLoginFail.Add(this, [this] { ShowButtons(); });
+    }
+    UIStandardOverlay::OnWake();
+    SetShown(m_fbButton.Get(), false);
+}
+
+void UIHomeOverlay::RefreshContent(const Value& payload) {
+    UIStandardOverlay::RefreshContent(payload);
+    if (Game::LoginManager() && Game::LoginManager()->HasSynced()) ShowButtons();
+}
+
+void UIHomeOverlay::ShowButtons() {
+    ShowQuests();
+    ShowCampaigns();
+}
+
+void UIHomeOverlay::ShowQuests() {
+    const QuestManager* quests = Game::QuestManager();
+    SetShown(m_questButton.Get(), static_cast<int>(Game::State()) >= k_firstStateWithQuests);
+    if (m_questButton) {
+        m_questButton->SetInteractable(quests && !quests->AreQuestsAllClaimed() && quests->HasGotFirstQuests());
+    }
+    SetShown(m_questNotification.Get(), quests && quests->IsAnyQuestClaimable());
+}
+
+void UIHomeOverlay::ShowCampaigns() {
+    if (m_campaignbutton) m_campaignbutton->SetInteractable(VorlaCore::IsInternetAvailable());
+}
+
+// --- Coming and going
+
+void UIHomeOverlay::OnWillTransitionIn() {
+    ShowButtons();
+    SubscribeToEvent(UIEventCode::TopBar_SwitchTabClicked, [this](const EnumValue&, const Value& screen) {
+        if (const EnumValue* name = screen.Enumeration()) GoToScreen(static_cast<ScreenNames>(name->number), nullptr);
+    });
+    SubscribeToEvent(QuestManager::QuestEventCode::QuestStatesUpdated, [this] { ShowQuests(); });
+    SubscribeToEvent(QuestManager::QuestEventCode::QuestsRefreshed, [this] { OnQuestClicked(); });
+    SubscribeToEvent(GameEventCode::Network_BootSyncComplete, [this] { ShowQuests(); });
+    m_timer = StartRoutine(LookEverySecond());
+
+    const VorlaCampaigns* campaigns = VorlaCampaigns::Exists() ? VorlaCampaigns::Get() : nullptr;
+    SetShown(m_messageNotification.Get(),
+             campaigns && campaigns->HasUnseenCampaigns(Campaign::IntentType::InboxMessage));
+    if (campaigns && campaigns->HasCampaigns(Campaign::IntentType::Interstitial))
+        VorlaScreenManager::OpenPopup(PopupNames::CampaignInterstitial);
+    UIStandardOverlay::OnWillTransitionIn();
+}
+
+void UIHomeOverlay::OnWillTransitionOut() {
+    StopRoutine(m_timer);
+    UIStandardOverlay::OnWillTransitionOut();
+}
+
+Routine UIHomeOverlay::LookEverySecond() {
+    while (true) {
+        ShowRewards();
+        PresentOffer();
+        co_await RealSeconds(1);
+    }
+}
+
+void UIHomeOverlay::ShowRewards() {
+    if (const AdsManager* ads = Game::AdsManager(); ads && m_adButton)
+        m_adButton->UpdateStatus(ads->m_w2eReward, ads->TimeToNextAd(), !ads->IsRewardedAdReadyToPlay(),
+                                 !ads->IsW2EAvailable());
+    if (const GiftManager* gifts = Game::Player() ? Game::Player()->GiftManager() : nullptr; gifts && m_giftButton) {
+        const bool isAvailable = gifts->IsGiftAvailable();
+        const GiftBundle* gift = isAvailable ? gifts->CurrentGift() : nullptr;
+        if (!gift) m_isClaimingGift = false;
+        m_giftButton->UpdateStatus(gift ? gift->Quantity(Currency::k_premium) : 0, gifts->TimeToNextConsecutiveGift(),
+                                   false, !isAvailable);
+        Rock(isAvailable && !m_isClaimingGift);
+    }
+    SetShown(m_appleButton.Get(), false);
+}
+
+void UIHomeOverlay::Rock(bool isReady) {
+    if (isReady == m_isRocking) return;
+    m_isRocking = isReady;
+    if (m_giftAnimator) m_giftAnimator->SetTrigger(isReady ? "Ready" : "Idle");
+}
+
+// Once a session, and only to a player who is doing nothing else.
+void UIHomeOverlay::PresentOffer() {
+    PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr;
+    const VorlaScreenManager* screens = Game::ScreenManager();
+    if (!offers || !screens || !offers->HasAnyAvailableOffers() || offers->HasShownOfferThisSession()) return;
+    const VorlaScreenBase* current = screens->CurrentScreen();
+    const bool isAtHome = current && current->ScreenName() == ScreenNames::MainScreen;
+    const bool isBusy = screens->IsAnyPopupOpen() || screens->IsOverlayOpen(OverlayNames::FTUE_HTW) ||
+                        screens->IsOverlayOpen(OverlayNames::PVPTutorialPopup);
+    if (!isAtHome || isBusy || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
+    VorlaScreenManager::OpenPopup(PopupNames::SpecialOffer_Popup);
+    offers->SetHasShownOfferThisSession(true);
+}
+
+// --- Its keys
+
+void UIHomeOverlay::OnInboxButtonClicked() {
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, ValueList{OverlayNames::UICampaignOverlay});
+}
+
+void UIHomeOverlay::OnW2EButtonClicked() {
+    AdsManager* ads = Game::AdsManager();
+    if (ads->m_w2eReward == 0 || ads->TimeToNextAd() > TimeSpan() || !IsConnected()) return;
+    if (!ads->ShowAdIfRequired(AdsManager::ZoneType::RainbowReward, true)) return;
+    Game::Settings()->MuteAllSounds(true);
+    m_onAdClosed = VorlaAds::Get()->AdClosed.Add(this, [this] { LeaveAdvert(); });
+    m_onAdError = VorlaAds::Get()->ErrorOccured.Add(
+        this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { LeaveAdvert(); });
+}
+
+// However it ended, whether it pays or not.
+void UIHomeOverlay::LeaveAdvert() {
+    VorlaAds::Get()->AdClosed.Remove(m_onAdClosed);
+    VorlaAds::Get()->ErrorOccured.Remove(m_onAdError);
+    Game::Settings()->MuteAllSounds(false);
+}
+
+void UIHomeOverlay::OnGiftButtonClicked() {
+    const GiftManager* gifts = Game::Player()->GiftManager();
+    if (!gifts->CurrentGift() || gifts->TimeToNextConsecutiveGift() > TimeSpan()) return;
+    m_isClaimingGift = true;
+    Rock(false);
+    VorlaScreenManager::OpenPopup(PopupNames::GiftPopup);
+}
+
+void UIHomeOverlay::OnQuestClicked() {
+    UILoadingOverlay::Hide();
+    VorlaScreenManager::OpenPopup(PopupNames::DailyQuestsPopup);
+}
+
+void UIHomeOverlay::OnAppleClicked() {
+    if (IsConnected()) Game::AppleLoginAndAssociate();
+}
+void UIHomeOverlay::OnFacebookClicked() {
+    if (IsConnected()) Game::FacebookLoginAndAssociate();
+}

@@ -1,0 +1,49 @@
+#include "ui/screens/menu/UIMainMenu.h"
+
+#include "engine/scene/World.h"
+#include "engine/ui/EventSystem.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/Save.h"
+#include "game/track/Level.h"
+#include "game/vehicle/TruckController.h"
+#include "ui/framework/GestureController.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+COMPONENT(UIMainMenu)
+
+// It is made at the start, also when the game begins with a race: so the time
+// is taken here and not when somebody first comes to the menu.
+void UIMainMenu::OnStart() {
+    VorlaScreenBase::OnStart();
+    StartRoutine(ReportLoadTime());
+}
+
+Routine UIMainMenu::ReportLoadTime() {
+    while (GestureController::WaitingForScreens()) co_await NextFrame();
+    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->GameLoaded(static_cast<float>(GetWorld().Time().real));
+}
+
+void UIMainMenu::OnWillTransitionIn() {
+    if (Level* level = Game::Level()) {
+        if (level->HasRaceStarted()) {
+            level->PlayerTruckController()->RefillFuel();
+            level->Reset(false);
+        } else {
+            level->SetupRace();
+        }
+    }
+    Save* save = SaveManager::Current();
+    if (save && save->m_onboardingStep == OnBoardingStep::Pedals3) {
+        VorlaScreenManager::OpenPopup(PopupNames::TutorialTiltPopup);
+        save->m_onboardingStep = OnBoardingStep::Complete;
+        AnalyticsCollector::Get()->Report("Flow.TiltTip");
+    }
+    VorlaScreenBase::OnWillTransitionIn();
+}
+
+// There is nothing behind the menu, but the pedals get the arrow keys back.
+void UIMainMenu::OnBackButton() {
+    VorlaScreenBase::OnBackButton();
+    if (EventSystem* events = EventSystem::Current()) events->Select(nullptr);
+}
