@@ -53,7 +53,7 @@ PhoneServer::~PhoneServer() {
 
 int PhoneServer::Port() {
     if (!m_listener) {
-        m_listener = std::make_unique<HttpListener>([this](const Request& request) { return Wait(request); });
+        m_listener = std::make_unique<HttpListener>([this](const Request& request) { return Wait(request); }, 4);
         m_listener->Start();
     }
     return m_listener->Port();
