@@ -25,6 +25,7 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/UISystem.h"
+#include "phone/Phone.h"
 #include "tools/automation/GameFacts.h"
 #include "tools/automation/Server.h"
 #include "tools/automation/VorlaAppium.h"
@@ -38,6 +39,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --frames N         end after N frames; without a window they run as fast as they can
   --picture FILE     save the last frame as a PNG picture
   --scene NAME       start in another scene than "Boot"
+  --phone=FILE       how the simulated phone answers: see src/phone/Phone.h
   --automation       let programs on this machine play: see docs/automation.md
   --bake-ghosts      record the ghosts that come with the game anew, and end;
                      a stage's name behind it means only that one
@@ -208,6 +210,7 @@ int main(int argc, char** argv) {
         world.Service<Physics>();
         world.Service<Graphics>();
         world.Service<UISystem>();
+        world.Service<Phone>();
         LoadSceneFile(options->scene);
 
         Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);

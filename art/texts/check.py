@@ -14,8 +14,8 @@ ARGUMENT = re.compile(r"\{\d\}")
 ENGLISH = re.compile(r"\b(the|and|you|your|with|of|is|are|not|this|that|to|it|can|from|we|have)\b", re.I)
 # Texts that may read as in English, and the only Latin words in a Cyrillic text.
 SHARED = set("""Banana|Bronze|Canyon|Checkpoint!|Clementine|Disco|Distance|Forum|GT|Garage|Gas|Gold|Hold On, Zest!|Lava|Level|Level {0}|Live|MAX|Marathon|No|OK|Ooooh!
-Options|Original|Panda|Replay|Robot|Robot 2|SX|Sand|Score|Server|Stunts|Tiger|Total|Triangles|Wheelie|d|h|m|s|-{0}%|{1}: +{0}""".replace("\n", "|").split("|"))
-LATIN = {"Apple", "Facebook", "GT", "Hold", "ID", "M", "OK", "On", "SX", "T", "Zest"}
+Options|Original|Panda|Replay|Robot|Robot 2|SX|Sand|Score|Server|Sopa Looping|Stunts|Tiger|Total|Triangles|Wheelie|d|h|m|s|-{0}%|{1}: +{0}""".replace("\n", "|").split("|"))
+LATIN = {"Apple", "Esc", "Facebook", "GT", "Hold", "ID", "M", "OK", "On", "SX", "T", "X", "Zest"}
 
 mistakes = []
 

@@ -4,16 +4,26 @@
 
 namespace {
 
-constexpr double k_checkTime = 0.05;  // s; the start of every run waits for it
+// Fails with the name of a DependencyStatus. The start of every run waits for it.
+const PhoneOperation k_checkDependencies{"AppPlatform.CheckDependencies", 0.05};
+
+class SimulatedAppPlatform final : public AppPlatform {
+public:
+    explicit SimulatedAppPlatform(Phone& phone) : m_phone(phone) {}
+
+    void CheckDependencies(std::function<void(DependencyStatus)> onAnswer) override {
+        m_phone.Begin(k_checkDependencies, [onAnswer = std::move(onAnswer)](const Outcome& outcome) {
+            if (outcome.result == PhoneResult::Succeed)
+                onAnswer(DependencyStatus::Available);
+            else
+                onAnswer(EnumFromName<DependencyStatus>(outcome.code).value_or(DependencyStatus::Unknown));
+        });
+    }
+
+private:
+    Phone& m_phone;
+};
+
+PHONE_SERVICE(AppPlatform, SimulatedAppPlatform)
 
 }  // namespace
-
-void SimulatedAppPlatform::CheckDependencies(std::function<void(DependencyStatus)> onAnswer) {
-    m_phone.Begin("AppPlatform.CheckDependencies", k_checkTime,
-                  [onAnswer = std::move(onAnswer)](const Outcome& outcome) {
-                      if (outcome.result == PhoneResult::Succeed)
-                          onAnswer(DependencyStatus::Available);
-                      else
-                          onAnswer(EnumFromName<DependencyStatus>(outcome.code).value_or(DependencyStatus::Unknown));
-                  });
-}

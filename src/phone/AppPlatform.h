@@ -4,8 +4,6 @@
 
 #include "engine/base/Enum.h"
 
-class Phone;
-
 ENUM(DependencyStatus, Available, Missing, Outdated, Disabled, Unknown)
 
 // The platform behind analytics, crash reports, push messages and remote
@@ -16,14 +14,4 @@ public:
     // Looks whether the phone has what the platform needs, and mends what it can.
     // Answers on the main thread. The game starts on this answer.
     virtual void CheckDependencies(std::function<void(DependencyStatus)> onAnswer) = 0;
-};
-
-// "AppPlatform.CheckDependencies" fails with the name of a DependencyStatus.
-class SimulatedAppPlatform final : public AppPlatform {
-public:
-    explicit SimulatedAppPlatform(Phone& phone) : m_phone(phone) {}
-    void CheckDependencies(std::function<void(DependencyStatus)> onAnswer) override;
-
-private:
-    Phone& m_phone;
 };

@@ -7,8 +7,8 @@
 
 namespace {
 
-// The worst moment of a race adds up to 4 dB over full scale; this and the player's own volumes leave room.
-constexpr float k_headroom = -6;
+// dB. The worst moment of a race, a bomb beside a tank at full volume, then just fits.
+constexpr float k_headroom = -5;
 
 constexpr AudioGroup k_parents[] = {AudioGroup::Master, AudioGroup::Master, AudioGroup::Master, AudioGroup::Sfx,
                                     AudioGroup::Sfx};

@@ -12,26 +12,6 @@
 
 namespace {
 
-bool HasDisplay() {
-    const char* driver = SDL_GetCurrentVideoDriver();
-    return driver && std::string_view(driver) != "offscreen" && std::string_view(driver) != "dummy";
-}
-
-// A machine can reach the world when it has a way out that isn't to itself.
-bool HasDefaultRoute() {
-    std::string line;
-    std::ifstream routes("/proc/net/route");
-    if (!routes) return true;  // another system: be hopeful
-    while (std::getline(routes, line)) {
-        if (line.find("\t00000000\t") != line.npos) return true;
-    }
-    std::ifstream newRoutes("/proc/net/ipv6_route");
-    while (std::getline(newRoutes, line)) {
-        if (line.starts_with(std::string(32, '0') + " 00 ") && !line.ends_with(" lo")) return true;
-    }
-    return false;
-}
-
 struct statvfs Storage() {
     struct statvfs storage {};
     const std::string& folder = TheHost().dataFolder;
@@ -39,12 +19,15 @@ struct statvfs Storage() {
     return storage;
 }
 
-constexpr double k_reachabilityLook = 1;  // s between two looks at the machine's routes
-
 }  // namespace
 
-Device::Device(World& world) : m_world(world) {
+Device::Device(World& world) {
     world.OnPhase(Phase::Scenes, 0, [this] { Update(); });
+}
+
+bool Device::HasDisplay() const {
+    const char* driver = SDL_GetCurrentVideoDriver();
+    return driver && std::string_view(driver) != "offscreen" && std::string_view(driver) != "dummy";
 }
 
 DeviceBridge& Device::Bridge() {
@@ -65,10 +48,6 @@ void Device::AnswerAlert(std::string button) {
     if (m_alert) m_answer = std::move(button);
 }
 
-void Device::RequestReview(std::function<void(const std::string&)> onAnswer) {
-    Later([onAnswer = std::move(onAnswer)] { onAnswer(""); });
-}
-
 void Device::Update() {
     const auto due = std::move(m_later);
     m_later.clear();
@@ -83,16 +62,6 @@ void Device::Update() {
     const auto onAnswer = std::move(m_onAnswer);
     m_alert.reset();  // before the call, which may show the next
     Guarded("the answer to an alert", nullptr, [&] { onAnswer(button); });
-}
-
-Reachability Device::GetReachability() {
-    if (m_setReachability) return *m_setReachability;
-    const double now = m_world.Time().real;
-    if (now >= m_nextLook) {
-        m_nextLook = now + k_reachabilityLook;
-        m_foundReachability = HasDefaultRoute() ? Reachability::Wifi : Reachability::None;
-    }
-    return m_foundReachability;
 }
 
 uint64_t Device::FreeMemory() const {

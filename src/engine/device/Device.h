@@ -34,18 +34,15 @@ public:
     const Alert* PendingAlert() const { return m_alert ? &*m_alert : nullptr; }
     void AnswerAlert(std::string button);  // for tests and the automation server
 
-    // The store's "rate this app": asked for, then shown. An empty error is success.
-    void RequestReview(std::function<void(const std::string& error)> onAnswer);
-
     // Runs it in a later frame, on the main thread.
     void Later(std::function<void()> action) { m_later.push_back(std::move(action)); }
 
-    // --- The network
-    Reachability GetReachability();
-    bool IsOnline() { return GetReachability() != Reachability::None; }
-    void SetReachability(std::optional<Reachability> reachability) {
-        m_setReachability = reachability;
-    }  // none: ask the machine
+    // --- The network, as phone/Network.h tells it
+    Reachability GetReachability() const { return m_reachability; }
+    bool IsOnline() const { return m_reachability != Reachability::None; }
+    void SetReachability(Reachability reachability) { m_reachability = reachability; }
+
+    bool HasDisplay() const;  // somebody can look and press
 
     // --- Figures, in bytes; 0 when the machine doesn't tell
     uint64_t FreeMemory() const;
@@ -62,14 +59,11 @@ public:
 private:
     void Update();
 
-    World& m_world;
     std::unique_ptr<DeviceBridge> m_bridge;
     std::optional<Alert> m_alert;
     std::function<void(const std::string&)> m_onAnswer;
     std::optional<std::string> m_answer;
     bool m_isAlertNew = false;
     std::vector<std::function<void()>> m_later;
-    std::optional<Reachability> m_setReachability;
-    Reachability m_foundReachability = Reachability::None;
-    double m_nextLook = 0;  // real s
+    Reachability m_reachability = Reachability::Wifi;
 };

@@ -31,7 +31,20 @@ Input::~Input() {
     SDL_QuitSubSystem(SDL_INIT_EVENTS);
 }
 
+void Input::SetCovered(bool isCovered) {
+    if (std::exchange(m_isCovered, isCovered) == isCovered) return;
+    std::swap(m_touches, m_hidden.touches);
+    std::swap(m_wheel, m_hidden.wheel);
+    std::swap(m_stick, m_hidden.stick);
+    std::swap(m_buttons, m_hidden.buttons);
+    std::swap(m_keys, m_hidden.keys);
+    std::swap(m_pad, m_hidden.pad);
+    std::swap(m_typed, m_hidden.typed);
+}
+
 void Input::Poll() {
+    const bool wasCovered = m_isCovered;
+    SetCovered(false);
     std::erase_if(m_touches, [this](const Touch& touch) {
         const bool hasLeft = touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Canceled;
         if (hasLeft) m_takenIds.reset(static_cast<size_t>(touch.id));
@@ -50,6 +63,7 @@ void Input::Poll() {
 
     for (SDL_Event event; SDL_PollEvent(&event);) Hear(event);
     while (!m_queue.empty() && Take(m_queue.front())) m_queue.pop_front();
+    SetCovered(wasCovered);
 }
 
 bool Input::Take(const Happening& happening) {

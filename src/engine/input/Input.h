@@ -64,6 +64,9 @@ public:
     bool IsPaused() const { return m_isPaused; }
     void Poll();  // every frame begins with it
 
+    // Idle hands for whoever reads from now on: something lies over the game and takes them all.
+    void SetCovered(bool isCovered);
+
     // --- Fingers and mouse
     const std::vector<Touch>& Touches() const { return m_touches; }  // an ended one stays for its last frame
     const Touch* FindTouch(int id) const;
@@ -180,6 +183,15 @@ private:
     Switches<Key, 256> m_keys;
     Switches<PadButton, 15> m_pad;
     std::string m_typed, m_clipboard;
+    struct Hands {
+        std::vector<Touch> touches;
+        Vec2 wheel{0}, stick{0};
+        Switches<MouseButton, 3> buttons;
+        Switches<Key, 256> keys;
+        Switches<PadButton, 15> pad;
+        std::string typed;
+    } m_hidden;  // while covered, what the hands do; else idle ones
+    bool m_isCovered = false;
     std::vector<std::string> m_joysticks;
     std::vector<void*> m_pads;  // SDL's handles
     Vec3 m_acceleration{0, -1, 0};

@@ -4,12 +4,17 @@
 
 #include <algorithm>
 #include <cctype>
+#include <chrono>
 
 #include "engine/base/Guard.h"
 #include "engine/base/Text.h"
 #include "engine/scene/World.h"
 
 namespace {
+
+using Clock = std::chrono::steady_clock;
+
+double SecondsSince(Clock::time_point time) { return std::chrono::duration<double>(Clock::now() - time).count(); }
 
 bool IsSameName(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b,
@@ -97,10 +102,11 @@ private:
 
 class Http::RealCall final : public HttpCall {
 public:
-    RealCall(std::shared_ptr<Line> line, const HttpRequest& request)
+    RealCall(std::shared_ptr<Line> line, const HttpRequest& request, bool isToOwnServer)
         : m_line(std::move(line)),
           m_easy(curl_easy_init()),
           m_secondsLeft(request.timeout),
+          m_isToOwnServer(isToOwnServer),
           m_sent(request.body.value_or("")) {
         for (const auto& [name, value] : request.headers) {
             if (IsSameName(name, "Accept-Encoding")) continue;  // below, or nothing would be decoded
@@ -168,6 +174,8 @@ public:
     }
 
     void Wait(double seconds) {
+        // Where frames run faster than time does, no server could answer soon enough.
+        if (m_isToOwnServer) seconds = std::min(seconds, SecondsSince(std::exchange(m_lastWait, Clock::now())));
         if (IsDone() || (m_secondsLeft -= seconds) > 0) return;
         m_error = "Request timeout";
         HangUp();
@@ -196,6 +204,8 @@ private:
     CURL* m_easy;
     curl_slist* m_sentHeaders = nullptr;
     double m_secondsLeft;
+    bool m_isToOwnServer;
+    Clock::time_point m_lastWait = Clock::now();
     std::string m_sent;
     char m_curlError[CURL_ERROR_SIZE] = "";
 };
@@ -228,7 +238,16 @@ Http::Http(World& world) : m_world(world), m_line(std::make_shared<Line>()) {
 Http::~Http() = default;
 
 std::shared_ptr<HttpCall> Http::Send(HttpRequest request) {
-    if (!m_answer) return std::make_shared<RealCall>(m_line, request);
+    if (!m_answer && m_isOnline) {
+        bool isToOwnServer = false;
+        for (const auto& [name, port] : m_servers) {
+            const std::string address = "http://" + name + "/";
+            if (!port || !request.url.starts_with(address)) continue;
+            request.url.replace(0, address.size(), "http://127.0.0.1:" + std::to_string(port()) + "/");
+            isToOwnServer = true;
+        }
+        return std::make_shared<RealCall>(m_line, request, isToOwnServer);
+    }
     auto call = std::make_shared<MadeUpCall>(std::move(request));
     m_madeUp.push_back(call);
     return call;
@@ -237,7 +256,8 @@ std::shared_ptr<HttpCall> Http::Send(HttpRequest request) {
 void Http::Update() {
     for (const auto& waiting : std::exchange(m_madeUp, {})) {
         const auto call = waiting.lock();
-        if (call) Guarded("a made-up answer", nullptr, [&] { call->Finish(m_answer(call->m_request)); });
+        const auto answer = [&] { return m_answer && m_isOnline ? m_answer(call->m_request) : Answer{.status = 0}; };
+        if (call) Guarded("a made-up answer", nullptr, [&] { call->Finish(answer()); });
     }
     if (m_line->m_calls.empty()) return;
     int running = 0, left = 0;

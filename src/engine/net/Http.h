@@ -76,6 +76,11 @@ public:
     };
     void AnswerAll(std::function<Answer(const HttpRequest&)> answer) { m_answer = std::move(answer); }
 
+    // Without a network nobody can be reached.
+    void SetOnline(bool isOnline) { m_isOnline = isOnline; }
+    // "http://NAME/…" leads to a server on this machine. Its port is asked for with each request.
+    void NameServer(const std::string& name, std::function<int()> port) { m_servers[name] = std::move(port); }
+
 private:
     class Line;  // curl's side
     class RealCall;
@@ -86,4 +91,6 @@ private:
     std::shared_ptr<Line> m_line;
     std::function<Answer(const HttpRequest&)> m_answer;
     std::vector<std::weak_ptr<MadeUpCall>> m_madeUp;
+    OrderedMap<std::string, std::function<int()>> m_servers;
+    bool m_isOnline = true;
 };

@@ -19,7 +19,6 @@ using Clock = std::chrono::steady_clock;
 constexpr const char* k_thisMachine = "127.0.0.1";
 constexpr auto k_patience = std::chrono::seconds(5);  // for a whole request to come in, and for its answer to leave
 constexpr size_t k_largestBody = 4 << 20;
-constexpr size_t k_threads = 32;  // each client that waits for its answer holds one
 
 // Web pages can make a browser talk to this machine. They give themselves away:
 // by the name they think it has, or by saying where they come from.
@@ -106,7 +105,7 @@ private:
     bool m_hasHungUp = false;
 };
 
-HttpListener::HttpListener(Handler handler) : m_handler(std::move(handler)) {}
+HttpListener::HttpListener(Handler handler, size_t threads) : m_handler(std::move(handler)), m_threads(threads) {}
 
 HttpListener::~HttpListener() {
     Stop();
@@ -116,7 +115,7 @@ bool HttpListener::Start(int port) {
     Stop();
     m_server = std::make_unique<Server>();
     Server& http = *m_server;
-    http.new_task_queue = [] { return new httplib::ThreadPool(k_threads); };
+    http.new_task_queue = [this] { return new httplib::ThreadPool(m_threads); };
     http.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
         if (!IsFromWebPage(request)) return httplib::Server::HandlerResponse::Unhandled;
         response.status = 403;

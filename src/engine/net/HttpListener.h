@@ -5,7 +5,7 @@
 #include <string>
 
 // Answers HTTP requests of programs on this very machine: the automation
-// server, and what tests need on the other end of a wire.
+// server, the servers that the phone plays, and what tests need on the other end of a wire.
 class HttpListener {
 public:
     struct Request {
@@ -22,7 +22,8 @@ public:
     // there for the main thread.
     using Handler = std::function<Response(const Request&)>;
 
-    explicit HttpListener(Handler handler);
+    // Each client that waits for its answer holds a thread; starting and ending them takes time.
+    explicit HttpListener(Handler handler, size_t threads = 32);
     ~HttpListener();  // waits for requests that are being answered
 
     // 0 takes any free port. False, with the reason in the log, when it can't.
@@ -33,6 +34,7 @@ public:
 private:
     class Server;
     Handler m_handler;
+    size_t m_threads;
     std::unique_ptr<Server> m_server;
     int m_port = 0;
 };

@@ -310,6 +310,23 @@ void EventSystem::ProcessKeys(Input& input) {
     };
     if (isMeant("Submit")) Send(*m_selected, &SubmitHandler::OnSubmit);
     if (isMeant("Cancel")) Send(*m_selected, &CancelHandler::OnCancel);
+    if (m_onBack && input.WasBackPressed()) m_onBack();
+}
+
+void EventSystem::TakeAll() {
+    auto& running = GetWorld().Service<UISystem>().m_eventSystems;
+    if (!running.empty() && running.front() != this) running.front()->LetGo();
+    std::erase(running, this);
+    running.insert(running.begin(), this);
+    m_takesAll = true;
+}
+
+void EventSystem::LetGo() {
+    for (auto& [id, pointer] : m_pointers) {
+        Release(pointer, true);
+        Hover(pointer, nullptr);
+    }
+    if (!m_isProcessing) m_pointers.clear();
 }
 
 void EventSystem::OnEnable() {
@@ -319,9 +336,5 @@ void EventSystem::OnEnable() {
 
 void EventSystem::OnDisable() {
     std::erase(GetWorld().Service<UISystem>().m_eventSystems, this);
-    for (auto& [id, pointer] : m_pointers) {
-        Release(pointer, true);
-        Hover(pointer, nullptr);
-    }
-    if (!m_isProcessing) m_pointers.clear();
+    LetGo();
 }

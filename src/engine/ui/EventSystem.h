@@ -46,6 +46,12 @@ public:
     // pressed: from now on the finger holds this.
     void TakeOver(Object& object);
 
+    // From now on every finger and key is for this one, until it is switched off: the game below lets go
+    // and reads idle hands. Something that fills the screen must lie under what can be pressed.
+    void TakeAll();
+    bool TakesAll() const { return m_takesAll; }
+    std::function<void()> m_onBack;  // Escape, whatever is selected
+
     bool IsHolding(const Object& object) const;         // some pointer has pressed it and is still on it
     bool IsLedByKeys() const { return m_isLedByKeys; }  // keys or a gamepad were used last, no pointer
 
@@ -69,10 +75,11 @@ private:
     void Release(PointerEvent& pointer, bool isCancelled = false);
     void Drag(PointerEvent& pointer);
     void Hover(PointerEvent& pointer, Object* object);
+    void LetGo();
 
     std::map<int, PointerEvent> m_pointers;
     Ref<Object> m_selected;
-    bool m_isSelecting = false, m_isProcessing = false, m_isLedByKeys = false;
+    bool m_isSelecting = false, m_isProcessing = false, m_isLedByKeys = false, m_takesAll = false;
     MoveDirection m_heldMove = MoveDirection::None;
     double m_nextMove = 0;
 };

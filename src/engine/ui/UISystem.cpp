@@ -41,7 +41,12 @@ UISystem::UISystem(World& world) : m_world(world) {
     world.Service<Graphics>().Add(*this);
     world.Service<Input>().SetPointerMap(Window::ToScreen);
     world.OnPhase(Phase::Pointer, 0, [this] {
-        if (EventSystem* events = EventSystem::Current()) events->Process(m_world.Service<Input>());
+        Input& input = m_world.Service<Input>();
+        EventSystem* events = EventSystem::Current();
+        const bool takesAll = events && events->TakesAll();
+        input.SetCovered(false);
+        if (events) events->Process(input);
+        input.SetCovered(takesAll);  // also for the rest of the frame in which the last press closed it
     });
     world.OnPhase(Phase::Layout, -10, [this] { FollowWindow(); });
     world.OnPhase(Phase::Layout, 0, [this] { ArrangeAll(); });

@@ -97,6 +97,15 @@ int Leaderboard::CompareResults(const LeaderboardEntry& a, const LeaderboardEntr
     return order(unlockId(a), unlockId(b));
 }
 
+void Leaderboard::RankGhosts(const std::vector<StageInfo::Ghost>& ghosts) {
+    std::erase_if(m_entries, [](const LeaderboardEntry& entry) { return entry.IsVorlaGhost(); });
+    // Only as many as have names, the strongest first.
+    for (size_t i = std::min(ghosts.size(), Game::GhostNames().size()); i-- > 0;) {
+        m_entries.emplace_back(ghosts[i], static_cast<int>(i));
+    }
+    SortEntries();
+}
+
 void Leaderboard::SortEntries() {
     // Stable, as it bears a damaged file whose rows fit no order.
     std::ranges::stable_sort(m_entries, [](const auto& a, const auto& b) { return a.BeatsEntry(b); });

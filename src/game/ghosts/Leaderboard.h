@@ -69,6 +69,8 @@ public:
     int PlayerIndex() const { return m_playerIndex; }  // -1: not ranked yet
     bool PlayerBeatsAllFriends() const { return m_playerBeatsAllFriends; }
 
+    // Those that came with the game, as they are now: a file may be older than their runs.
+    void RankGhosts(const std::vector<StageInfo::Ghost>& ghosts);
     void SortEntries();
     static int CompareResults(const LeaderboardEntry& a, const LeaderboardEntry& b);  // -1: a comes first
     void UpdatePlayerEntry(const LeaderboardEntry& playerEntry, bool shouldFlagOvertaken);

@@ -124,9 +124,11 @@ void RaceRecorder::AddSample(bool force) {
 }
 
 void RaceRecorder::AddRestartEvent(float time) {
-    if (!m_truckController || m_raceData.m_numRestarts == static_cast<int32_t>(k_maxRestarts)) return;
-    m_raceData.m_restartEvents[static_cast<size_t>(m_raceData.m_numRestarts++)] = {
-        time, m_truckController->RigidBodyNear()->Position()};
+    if (!m_truckController) return;
+    if (m_raceData.m_numRestarts < static_cast<int32_t>(k_maxRestarts)) {
+        m_raceData.m_restartEvents[static_cast<size_t>(m_raceData.m_numRestarts++)] = {
+            time, m_truckController->RigidBodyNear()->Position()};
+    }
     m_startTime = GetWorld().Time().game - static_cast<double>(time);  // the race's clock stood still until now
     AddSample(true);
 }

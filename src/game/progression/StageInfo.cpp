@@ -300,13 +300,9 @@ Truck* StageInfo::RecommendedTruck() const {
 
 void StageInfo::CreateLeaderboards() {
     m_leaderboard = std::make_shared<class Leaderboard>(*this);
-    if (!m_leaderboard->Load()) {
-        // Only as many ghosts as have names, the strongest first.
-        for (size_t i = std::min(m_ghosts.size(), Game::GhostNames().size()); i-- > 0;) {
-            m_leaderboard->AddEntry(::Leaderboard::LeaderboardEntry(m_ghosts[i], static_cast<int>(i)));
-        }
-        UpdatePlayerLeaderboardEntry(false);
-    }
+    const bool isNew = !m_leaderboard->Load();
+    m_leaderboard->RankGhosts(m_ghosts);
+    if (isNew) UpdatePlayerLeaderboardEntry(false);
 
     m_rosterLeaderboard = std::make_shared<class Leaderboard>(*this);
     if (!Game::TruckLibrary()) return;

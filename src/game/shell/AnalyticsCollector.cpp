@@ -107,7 +107,7 @@ void AnalyticsCollector::OnFrame() {
     m_bootTime += seconds;
     m_bootEventTimer += seconds;
     if (m_bootEventTimer < k_bootEventSeconds) return;
-    VorlaAnalytics::Log("LoadTime", {{"Time", FormatNumber(m_bootTime, "0.0")}});
+    VorlaAnalytics::Log("LoadTime", Payload{{"Time", FormatNumber(m_bootTime, "0.0")}});
     m_bootEventTimer = 0;
 }
 
@@ -342,8 +342,8 @@ void AnalyticsCollector::RaceFinished(CauseOfDeath causeOfDeath) {
 // --- Reports
 
 void AnalyticsCollector::Report(const std::string& event, const Payload& more) {
-    Payload payload = more;
-    payload.merge(StandardPayload());
+    Payload payload = StandardPayload();
+    Add(more, payload);
     VorlaAnalytics::Log(event, payload);
 }
 
@@ -393,7 +393,7 @@ void AnalyticsCollector::VideoWatched(const std::string& reward, int quantity) {
     IncrementIntStat("W2ESeen", 1, true);
     Payload payload{{"RewardedAdsSeenThisSession", std::to_string(++m_w2eAdsThisSession)},
                     {"TotalRewardedAdsSeen", std::to_string(NumW2ESeen())}};
-    if (!reward.empty()) payload.merge(Payload{{"Reward", reward}, {"Quantity", std::to_string(quantity)}});
+    if (!reward.empty()) Add({{"Reward", reward}, {"Quantity", std::to_string(quantity)}}, payload);
     Report("VideoWatched", payload);
 }
 

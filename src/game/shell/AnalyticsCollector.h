@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <string>
 
@@ -18,7 +17,7 @@
 // and offers.
 class AnalyticsCollector : public VorlaSingleton<AnalyticsCollector> {
 public:
-    using Payload = std::map<std::string, std::string>;
+    using Payload = OrderedMap<std::string, std::string>;
 
     // --- Statistics
     static int32_t GetIntStat(const std::string& key, int32_t def = 0);
@@ -105,6 +104,7 @@ public:
     void OnQuit() override;
 
     static Payload StandardPayload();  // what every report begins with
+    static void Add(const Payload& more, Payload& to);
     // The format takes days, hours, minutes, seconds and hundredths.
     static std::string MakeTimeString(float seconds, std::string_view format);
 

@@ -36,6 +36,10 @@ std::string AnalyticsCollector::MakeTimeString(float seconds, std::string_view f
     return FormatText(format, {days, hours, minutes, whole, static_cast<int32_t>(seconds * 100)});
 }
 
+void AnalyticsCollector::Add(const Payload& more, Payload& to) {
+    for (const auto& [key, text] : more) to[key] = text;
+}
+
 AnalyticsCollector::Payload AnalyticsCollector::StandardPayload() {
     return {{"NumSessions", std::to_string(NumSessions())},
             {"GameTime", MakeTimeString(TotalGameTime(), "{0}:{1:00}:{2:00}")},
@@ -72,7 +76,7 @@ void AnalyticsCollector::AddRaceFinishedPayload(Payload& payload, CauseOfDeath c
     const GameSettings* settings = Game::Settings();
     const Leaderboard* leaderboard = stage->Leaderboard();
     const int friends = leaderboard ? leaderboard->NumFriends() : 0;
-    payload.merge(Payload{
+    Add({
         {"TrackName", stage->m_name},
         {"VehicleType", truck->NameForPrestigeLevel(truck->SelectedPrestigeLevel())},
         {"LevelNumber", std::to_string(stage->LevelIndex())},
@@ -97,7 +101,7 @@ void AnalyticsCollector::AddRaceFinishedPayload(Payload& payload, CauseOfDeath c
         {"LeaderboardWinner", friends == 0 ? "None" : YesNo(leaderboard->PlayerBeatsAllFriends())},
         {"BeatGhost", replay && !replay->m_ghostData.empty() ? YesNo(hasBeatenGhost) : "NA"},
         {"RunsSinceLastGhost", std::to_string(GetIntStat("RunsSinceBeatGhost"))},
-    });
+    }, payload);
 }
 
 // --- The player as a whole
@@ -123,7 +127,7 @@ void AnalyticsCollector::UserUpdateEvent() {
     const PlayerOffers* offers = player->PlayerOffers();
 
     Payload payload = StandardPayload();
-    payload.merge(Payload{
+    Add({
         {"TotalPremium", std::to_string(currency->GetBalance(Currency::k_premium))},
         {"TotalExp", balances},
         {"NumberOfPurchases", std::to_string(NumPurchases())},
@@ -153,7 +157,7 @@ void AnalyticsCollector::UserUpdateEvent() {
         {"DeviceModel", TheHost().model},
         {"DevicePowerLevel", std::to_string(VorlaCore::GetDevicePowerIndex())},
         {"PredictedToChurn", YesNo(Game::PredictedToChurn())},
-    });
+    }, payload);
     const auto addCohort = [&](const char* key, const std::string& cohort) {
         if (!cohort.empty()) payload[key] = cohort;
     };

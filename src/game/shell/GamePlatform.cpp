@@ -52,6 +52,7 @@ void CreateVorlaSupport() {
 
 void CreateVorlaAnalytics() {
     VorlaAnalytics* analytics = VorlaAnalytics::Create();
+    analytics->Init({});
     VorlaAnalytics::SetUserID(VorlaBackend::UserId());
     VorlaAnalytics::StartSession();
     analytics->ABTestDataReceived.Add(Game::Get(), [] { Game::Get()->ApplyLatestABTestData(); });

@@ -305,7 +305,7 @@ bool Game::CheckBonus() {
     VorlaCore::ShowSystemDialog(Localise("GIFT_TITLE"), FormatText(Localise("BONUS_MESSAGE"), {m_goldBonus}),
                                 Localise("BUTTON_COLLECT"), "", [this](bool) {
                                     Currency()->AddToBalance(Currency::Amount(Currency::k_premium, m_goldBonus));
-                                    VorlaAnalytics::Log("PremiumAward", {{"Amount", std::to_string(m_goldBonus)}});
+                                    VorlaAnalytics::Log("PremiumAward", VorlaAnalytics::Parameters{{"Amount", std::to_string(m_goldBonus)}});
                                     m_bonusEnabled = false;
                                     m_goldBonus = 0;
                                     VorlaPlayerPrefs::SetInt("StoreEnabled", 0);

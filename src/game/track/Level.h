@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -126,7 +128,8 @@ public:
     // --- Questions about the track
     struct Window {  // metres along it
         float from, to;
-        bool Has(float x, float behind = 0) const { return x > from - behind && x < to; }
+        float first = std::numeric_limits<float>::lowest();  // nothing before it, however far behind one looks
+        bool Has(float x, float behind = 0) const { return x > std::max(from - behind, first) && x < to; }
     };
     float GetLevelDistance() const;  // metres to the finish
     // The section that x belongs to, until it is three quarters through; with a
@@ -261,10 +264,9 @@ private:
     void LoadCoins();
     void LoadFuel();
     void LoadProps();
-    void PlacePickups(int firstSection);
+    void DealPickups(bool isAnew);
     void UpdateWindows();
     void ActivateProps(const Window& ofPlayer, const Window& ofGhost, bool hasPlayerMoved);
     const std::string* TruckNameOfLane(bool isPlayers) const;  // null when it is not known
-    int m_currentSectionLastFrame = -1;                        // -1: place the pickups anew
     std::optional<float> m_playerPositionStepped, m_opponentPositionStepped;  // x in steps, as last looked at
 };

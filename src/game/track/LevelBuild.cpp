@@ -80,7 +80,6 @@ void Level::LoadLoot() {
     UpdatePerTruckDoorDropValues();
     UpdatePerTruckCatapultValues();
     UpdateLauncherForceScale();
-    m_currentSectionLastFrame = -1;
     m_playerPositionStepped = m_opponentPositionStepped = std::nullopt;
 }
 
@@ -133,9 +132,6 @@ const std::shared_ptr<PhysicsMaterial>& Level::GetHillPhysicsMaterial(LevelSecti
 }
 
 void Level::StreamTrack() {
-    const int section = GetCurrentSection(m_playerPosition);
-    if (section != m_currentSectionLastFrame) PlacePickups(section - 2);
-    m_currentSectionLastFrame = section;
     m_hills->Stream(m_forceRefresh);
     for (const auto& pool : m_pools) pool->Stream(m_forceRefresh);
     for (const Ref<CarCrushController>& car : m_carCrushingControllers) {

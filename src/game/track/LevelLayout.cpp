@@ -162,7 +162,9 @@ void Level::BuildCombinedHillCurve() {
 float Level::GetLevelDistance() const {
     if (m_levelSections.empty()) return 0;
     const float length = m_levelSections.back().m_endPos.x - m_levelSections.front().m_startPos.x;
-    return m_levelSections.back().m_type == SectionType::FinishLine ? length - 10 : length;
+    const float toFinish = m_levelSections.back().m_type == SectionType::FinishLine ? length - 10 : length;
+    // Many sections add up to 239.99997 m, which whole metres would make 239.
+    return std::round(toFinish * 100) / 100;
 }
 
 int Level::GetCurrentSection(float x) const {

@@ -13,35 +13,69 @@
 #include "game/track/props/PropObject.h"
 #include "game/vehicle/TruckController.h"
 
-void Level::PlacePickups(int firstSection) {
-    for (const Ref<CoinObject>& coin : m_coins) coin->GetObject().SetActive(false);
-    for (const Ref<FuelObject>& can : m_fuel) can->GetObject().SetActive(false);
-    size_t coins = 0, cans = 0;
-    for (size_t i = static_cast<size_t>(std::max(firstSection, 0)); i < m_levelSections.size(); ++i) {
+namespace {
+
+// Those of the pool that the player has left behind, or that show nothing.
+template <class T>
+std::vector<T*> FindFree(const std::vector<Ref<T>>& pool, float player) {
+    // Metres. What was picked up still sounds for a moment; what was missed may lie beside who turns back.
+    constexpr float k_taken = 10, k_missed = 20;
+    std::vector<T*> free;
+    for (const Ref<T>& shown : pool) {
+        const bool isTaken = shown->Record() && shown->Record()->m_collected;
+        const bool isLeft = shown->GetObject().Position().x < player - (isTaken ? k_taken : k_missed);
+        if (isLeft || !shown->GetObject().IsActive()) free.push_back(shown.Get());
+    }
+    return free;
+}
+
+template <class T, class R>
+bool IsShown(const std::vector<Ref<T>>& pool, const R& record) {
+    return std::ranges::any_of(pool, [&](const Ref<T>& shown) { return shown->GetObject().IsActive() && shown->Record() == &record; });
+}
+
+}  // namespace
+
+// What lies ahead gets the coins and cans that are free. Nobody touches the others: one may
+// be on its way to the truck.
+void Level::DealPickups(bool isAnew) {
+    if (isAnew) {
+        for (const Ref<CoinObject>& coin : m_coins) coin->GetObject().SetActive(false);
+        for (const Ref<FuelObject>& can : m_fuel) can->GetObject().SetActive(false);
+    }
+    std::vector<CoinObject*> coins = FindFree(m_coins, m_playerPosition);
+    std::vector<FuelObject*> cans = FindFree(m_fuel, m_playerPosition);
+    // The next free one, for a thing at that place; none when it isn't to be shown.
+    const auto take = [&](auto& free, const auto& pool, const auto& record, Vec3 at) {
+        constexpr float k_behind = 20;  // metres
+        using Shown = std::remove_reference_t<decltype(*free.front())>;
+        if (free.empty() || record.m_collected || at.x < m_playerPosition - k_behind || IsShown(pool, record)) return static_cast<Shown*>(nullptr);
+        Shown* shown = free.back();
+        free.pop_back();
+        shown->GetObject().SetPosition(at + m_playerOffset);
+        return shown;
+    };
+    for (size_t i = 0; i < m_levelSections.size() && !(coins.empty() && cans.empty()); ++i) {
         LevelSection& section = m_levelSections[i];
         const auto onGround = [&](Vec3 position) {
             const Vec3 at = section.ToWorld(position);
             return at + Vec3(0, NoiseAt(section, at.x), 0);
         };
         for (LevelSection::Coin& coin : section.m_coins) {
-            if (coin.m_collected || coins == m_coins.size()) continue;
             const bool ridesOnProp = coin.m_lockToProp && GetPropFromID(static_cast<int>(i), coin.m_propToLockTo);
-            const Vec3 at = ridesOnProp ? section.ToWorld(coin.m_position) : onGround(coin.m_position);
-            CoinObject& shown = *m_coins[coins++];
-            shown.GetObject().SetPosition(at + m_playerOffset);
-            shown.SetValue(coin.m_value);
-            shown.ResetCoin();
-            shown.SetCoin(&coin);
-            shown.GetObject().SetActive(true);
+            CoinObject* shown = take(coins, m_coins, coin, ridesOnProp ? section.ToWorld(coin.m_position) : onGround(coin.m_position));
+            if (!shown) continue;
+            shown->SetValue(coin.m_value);
+            shown->ResetCoin();
+            shown->SetCoin(&coin);
+            shown->GetObject().SetActive(true);
         }
         for (LevelSection::Fuel& can : section.m_fuel) {
-            if (can.m_collected || cans == m_fuel.size()) continue;
-            FuelObject& shown = *m_fuel[cans++];
-            shown.GetObject().SetPosition(onGround(can.m_position) + m_playerOffset);
-            shown.SetFuel(&can);
-            shown.GetObject().SetActive(true);
+            FuelObject* shown = take(cans, m_fuel, can, onGround(can.m_position));
+            if (!shown) continue;
+            shown->SetFuel(&can);
+            shown->GetObject().SetActive(true);
         }
-        if (coins == m_coins.size() && cans == m_fuel.size()) return;
     }
 }
 
@@ -58,6 +92,7 @@ void Level::UpdateWindows() {
     }
     const float ghost = stepped(m_opponentPosition);
     const bool hasPlayerMoved = player != m_playerPositionStepped;
+    if (hasPlayerMoved) DealPickups(!m_playerPositionStepped);
     if (!hasPlayerMoved && ghost == m_opponentPositionStepped) return;
     m_playerPositionStepped = player;
     m_opponentPositionStepped = ghost;
@@ -66,7 +101,7 @@ void Level::UpdateWindows() {
     if (!m_preBuildTrackOn) {  // nothing may wake where there is no ground
         const Window ground = m_hills->Shown();
         for (Window* window : {&ofPlayer, &ofGhost}) {
-            *window = {std::max(window->from, ground.from + 5), std::min(window->to, ground.to - 5)};
+            *window = {std::max(window->from, ground.from + 5), std::min(window->to, ground.to - 5), ground.from + 5};
         }
     }
     ActivateProps(ofPlayer, ofGhost, hasPlayerMoved);

@@ -234,10 +234,11 @@ void Level::FinishRace() {
     if (VorlaCampaigns::Exists()) VorlaCampaigns::Get()->StartGettingCampaigns();
 }
 
-// Further, or as far and faster; whoever has finished only needs the time.
+// Further, or as far and faster; whoever has finished only needs the time. In whole metres,
+// as ghosts know them: a stage of 240.00003 m isn't further than one of 240.
 bool Level::BeatsGhost() const {
-    const float distance = m_truckController->CourseDistance();
-    const auto ghostDistance = static_cast<float>(m_opponentReplayDesc->m_distanceCovered);
+    const int distance = static_cast<int>(m_truckController->CourseDistance());
+    const int ghostDistance = m_opponentReplayDesc->m_distanceCovered;
     if (distance > ghostDistance) return true;
     return (PlayerHasFinished() || distance == ghostDistance) && m_raceTime < m_opponentReplayDesc->m_timeTaken;
 }
@@ -259,7 +260,6 @@ void Level::Reset(bool resetToLastRespawnLocation) {
     for (const Ref<PropObject>& prop : m_props) {
         if (prop) prop->ResetProp();
     }
-    m_currentSectionLastFrame = -1;
     m_playerPositionStepped = m_opponentPositionStepped = std::nullopt;  // props are awake now, some where there is no ground
     for (const auto& pool : m_pools) {
         if (pool->IsStreamed()) pool->PlaceAnew();

@@ -110,8 +110,6 @@ void Check(const LevelSection& section) {
 LevelSection ReadSection(const Value& value) {
     if (!value.IsMap()) throw TypeError("expected { … }");
     LevelSection section;
-    // Far enough for the ball to be away again when the truck comes.
-    section.m_wreckingBallTriggerDistance = -36;
     ValueMap fields;
     Value hill, coins, fuel, props;
     for (const auto& [key, entry] : *value.Map()) {

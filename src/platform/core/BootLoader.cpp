@@ -50,6 +50,6 @@ void SdkDependencyCheck::StartDependencyCheck(OnComplete onComplete) {
     if (std::exchange(check.isStarted, true)) return;
 
     Phone& phone = World::Current().Service<Phone>();
-    phone.GetAppPlatform().CheckDependencies(
+    phone.Get<AppPlatform>().CheckDependencies(
         WithTimeout<DependencyStatus>(phone, k_patience, DependencyStatus::Unknown, &Answer));
 }

@@ -3,7 +3,8 @@
 #include <memory>
 #include <optional>
 
-#include "engine/device/Device.h"
+#include "phone/Phone.h"
+#include "phone/StoreReview.h"
 #include "platform/core/VorlaCore.h"
 
 COMPONENT(GooglePlayReview)
@@ -15,7 +16,7 @@ void GooglePlayReview::ShowGoogleInAppReview(std::function<void(bool)> onComplet
 Routine GooglePlayReview::Show(std::function<void(bool)> onComplete) {
     // Shared with the phone, which may answer after this has ended.
     const auto error = std::make_shared<std::optional<std::string>>();
-    GetWorld().Service<Device>().RequestReview([error](const std::string& answer) { *error = answer; });
+    GetWorld().Service<Phone>().Get<StoreReview>().Request([error](const std::string& answer) { *error = answer; });
     co_await Until([&] { return error->has_value(); });
     if (!(*error)->empty()) VorlaCore::Log("VorlaCore[GooglePlayReview] Request Error: " + **error);
     onComplete((*error)->empty());

@@ -73,9 +73,9 @@ bool VorlaCurrency::CurrencyAddToBalance(std::string_view name, int32_t amount, 
     Change(*currency, currency->m_balance + amount);
 
     if (logAnalytics) {
-        VorlaAnalytics::LogCurrencyGiven(name, amount, m_rewardType, m_bonus);
+        VorlaAnalytics::LogCurrencyGiven(std::string(name), amount, m_rewardType, m_bonus);
         SetCurrencyGiveContext({}, 1);
-        VorlaAnalytics::LogCurrencyBalance(name, currency->m_balance);
+        VorlaAnalytics::LogCurrencyBalance(std::string(name), currency->m_balance);
     }
     return true;
 }
@@ -86,9 +86,9 @@ bool VorlaCurrency::CurrencySubtractFromBalance(std::string_view name, int32_t a
     Change(*currency, currency->m_balance - amount);
 
     if (logAnalytics) {
-        VorlaAnalytics::LogCurrencySpent(name, amount, m_itemType, m_item, m_discount);
+        VorlaAnalytics::LogCurrencySpent(std::string(name), amount, m_itemType, m_item, m_discount);
         SetCurrencySpendContext({}, {}, 1);
-        VorlaAnalytics::LogCurrencyBalance(name, currency->m_balance);
+        VorlaAnalytics::LogCurrencyBalance(std::string(name), currency->m_balance);
     }
     return true;
 }

@@ -8,7 +8,6 @@
 
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
-#include "engine/device/CloudStore.h"
 #include "engine/device/CredentialStore.h"
 #include "engine/device/Device.h"
 #include "engine/scene/World.h"
@@ -127,71 +126,6 @@ TEST_F(DeviceTest, CredentialsAreForTheirOwnerOnly) {
     WriteFile(TheHost().phoneFolder + "/credentials.json", "{\"a\": secret");
     EXPECT_EQ(CredentialStore::Get("a"), "");
     EXPECT_THAT(m_errors, ElementsAre(testing::Not(HasSubstr("secret"))));
-}
-
-class CloudTest : public DeviceTest {
-protected:
-    // Asks twice and tells what came back.
-    std::vector<std::string> Synchronise(World& world) {
-        std::vector<std::string> answers;
-        const auto tell = [&](std::string who) {
-            return [&answers, who](bool isDone) { answers.push_back(who + (isDone ? " done" : " failed")); };
-        };
-        auto& cloud = world.Service<CloudStore>();
-        cloud.m_onSynchronised = tell("event");
-        cloud.Synchronise(tell("a"));
-        cloud.Synchronise(tell("b"));
-        EXPECT_TRUE(answers.empty());
-        world.Frame(0.02);
-        world.Frame(0.02);
-        cloud.m_onSynchronised = {};
-        return answers;
-    }
-};
-
-TEST_F(CloudTest, EntriesKeepTheirKindsFromRunToRun) {
-    {
-        World world;
-        auto& cloud = world.Service<CloudStore>();
-        cloud.SetInt("version", 7);
-        cloud.SetInt("Premium", 250);
-        cloud.SetFloat("volume", 3);
-        cloud.SetBool("seen", true);
-        cloud.SetString("dat", "{\"a\": 1}");
-        EXPECT_THAT(Synchronise(world), ElementsAre("a done", "event done", "b done", "event done"));
-    }
-    World world;
-    const ValueMap entries = world.Service<CloudStore>().Snapshot();
-    EXPECT_EQ(entries.At("version"), Value(int64_t{7}));
-    EXPECT_EQ(entries.At("Premium"), Value(250));
-    EXPECT_EQ(entries.At("volume"), Value(3.0f));
-    EXPECT_EQ(entries.At("seen"), Value(true));
-    EXPECT_EQ(entries.At("dat"), Value("{\"a\": 1}"));
-    EXPECT_EQ(world.Service<CloudStore>().GetInt("nothing"), 0);
-}
-
-TEST_F(CloudTest, EveryFailureIsAnsweredToo) {
-    World world;
-    auto& cloud = world.Service<CloudStore>();
-    cloud.SetInt("Premium", 250);
-    {
-        const SmallDisk disk(10);
-        EXPECT_THAT(Synchronise(world), ElementsAre("a failed", "event failed", "b failed", "event failed"));
-    }
-    cloud.SetAccount(CloudAccount::None);
-    EXPECT_EQ(Synchronise(world).front(), "a failed");
-    cloud.SetAccount(CloudAccount::Available);
-    EXPECT_EQ(Synchronise(world).front(), "a done");  // and nothing was lost meanwhile
-    EXPECT_THAT(*ReadFile(TheHost().phoneFolder + "/cloud.json"), HasSubstr("250"));
-}
-
-TEST_F(CloudTest, ADamagedFileIsPutAsideNotOverwritten) {
-    const std::string file = TheHost().phoneFolder + "/cloud.json";
-    WriteFile(file, "{\"Premium\": {\"in");
-    World world;
-    EXPECT_EQ(world.Service<CloudStore>().GetInt("Premium"), 0);
-    EXPECT_THAT(*ReadFile(file + ".damaged"), HasSubstr("Premium"));
-    EXPECT_EQ(m_errors.size(), 1u);
 }
 
 }  // namespace

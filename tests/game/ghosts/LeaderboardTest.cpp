@@ -4,6 +4,7 @@
 
 #include "engine/base/Bytes.h"
 #include "engine/scene/World.h"
+#include "game/shell/Game.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/TestPhone.h"
@@ -83,6 +84,18 @@ TEST_F(Ranks, ComeBackFromTheirFile) {
     EXPECT_EQ(read.PlayerIndex(), 1);
     EXPECT_EQ(read.NumFriends(), 1);
     EXPECT_FALSE(read.PlayerBeatsAllFriends());
+}
+
+TEST_F(Ranks, GhostsThatWereRecordedAnewReplaceThoseOfTheFile) {
+    Game::Get()->m_vorlaGhostNames = {"Pip", "Lou"};
+    for (const Entry& row : {Row("Ann", 50, 900), Row("Pip", 60, 900), Row("You", 70, 900)}) m_ranks.AddEntry(row);
+    StageInfo::Ghost pip, lou;
+    pip.m_time = 80;
+    lou.m_time = 40;
+    pip.m_completedStage = lou.m_completedStage = true;
+    m_ranks.RankGhosts({pip, lou});
+    EXPECT_THAT(Names(m_ranks), ElementsAre("Lou", "Ann", "You", "Pip"));
+    EXPECT_EQ(m_ranks.PlayerIndex(), 2);
 }
 
 TEST_F(Ranks, DamagedFilesDoNoHarm) {

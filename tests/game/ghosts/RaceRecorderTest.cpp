@@ -108,4 +108,18 @@ TEST_F(Recording, ARespawnedGhostIsAtTheCheckpointAtOnceAndKeepsItsGas) {
     EXPECT_TRUE(ghost.RightInput());
 }
 
+// There is room for ten respawns.
+TEST_F(Recording, StaysInTimeHoweverOftenThePlayerRespawns) {
+    StartRecording();
+    for (int i = 0; i < 12; ++i) {
+        Drive(m_player, 1);  // waiting, while the race's clock stands
+        m_recorder.AddRestartEvent(2);
+    }
+    Drive(m_player, 1);
+    m_recorder.SetEnabled(false);
+    const auto run = RaceRecorder::ExtractData(m_recorder.Data(), true);
+    ASSERT_TRUE(run);
+    EXPECT_NEAR(run->m_samples[static_cast<size_t>(run->m_numSamples - 1)].Time(), 3, 0.15);
+}
+
 }  // namespace

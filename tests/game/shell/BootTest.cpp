@@ -61,6 +61,7 @@ struct Boot : testing::Test {
 };
 
 TEST_F(Boot, FirstStartEndsInARace) {
+    phone.Write("phone/outcomes.json", R"({"RemoteValues.Fetch": "after 30 succeed"})");
     GameRun run;
     ASSERT_TRUE(run.Start());
     EXPECT_THAT(run.heard, ElementsAre("BOOT_PlatformInitialized", "BOOT_GameInitialized", "GoToScreen RaceScreen",

@@ -6,6 +6,7 @@
 
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
+#include "game/ghosts/ReplayManager.h"
 #include "game/track/TrackRace.h"
 #include "game/track/props/PropObject.h"
 #include "platform/prefs/Prefs.h"
@@ -97,6 +98,71 @@ TEST(Race, BoostersPushEveryTruck) {
         };
         const float before = speedAt(28);
         EXPECT_NEAR(speedAt(40) - before, 7.7f, 1.3f) << truck;
+    }
+}
+
+// Whoever watches the road needn't know how long a ball takes.
+TEST(Race, WreckingBallsLetEverySteadySpeedPass) {
+    for (const char* truck : {"Micro", "Tank", "Supercar"}) {
+        TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[150,0,0]] }, { "type": "WreckingBall" },
+                                          { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })", truck);
+        for (const float speed : {7.0f, 10.0f, 14.0f, 20.0f}) {
+            race.GetLevel().Reset(false);
+            for (int i = 0; i < 3000 && race.X() < 175 && !race.GetLevel().PlayerIsDead(); ++i) {
+                const float now = race.Truck().RigidBodyNear()->Velocity().x;
+                race.Step(now < speed, now > speed + 0.5f);
+            }
+            EXPECT_GE(race.X(), 175) << truck << " at " << speed << " m/s";
+        }
+    }
+}
+
+// There are twenty at a time.
+TEST(Race, CoinsThatWereMissedDontHideThoseToCome) {
+    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[60,0,0]], "coins": [[10,9,1,22,2]] },
+                                      { "hill": [[0,0,0],[80,0,0]], "coins": [[25,1.2,1,10,4]] }, { "type": "FinishLine" } ] })", "Micro");
+    while (race.X() < 130) race.Step(true, false);
+    EXPECT_EQ(race.GetLevel().NormalCurrencyCollected(), 50);
+}
+
+TEST(Race, ABoulderGoesOnRollingBehindTheTruck) {
+    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props": [["Boulder",8,0.01]] }, { "type": "FinishLine" } ] })", "Micro");
+    Body& boulder = *race.GetLevel().m_levelSections[0].m_props[0].m_propInstancePlayer->m_master->Find<Body>();
+    race.Truck().ResetPosition(false, {25, race.Truck().m_spawnHeight}, 0, {10, 0}, 0);
+    for (int i = 0; i < 50; ++i) race.Step(true, false);
+    boulder.SetVelocity({12, 0});
+    const float from = boulder.Position().x;
+    for (int i = 0; i < 50; ++i) race.Step(true, false);
+    EXPECT_GT(boulder.Position().x, from + 5);
+}
+
+// The scales in trucks.json grow with the masses.
+TEST(Race, AWhirlwindLiftsEveryTruckAFewMetres) {
+    for (const char* truck : {"Micro", "QuadBike", "Tank", "Skidoo", "Monster"}) {
+        TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props": [["Tornado",60,0,0,{"windForce":8}]] }, { "type": "FinishLine" } ] })", truck);
+        float highest = 0;
+        for (int i = 0; i < 600; ++i) {
+            race.Step(race.Truck().RigidBodyNear()->Velocity().x < 10, false);
+            highest = std::max(highest, race.Truck().PlayerHeight());
+        }
+        EXPECT_NEAR(highest, 6, 3) << truck;
+    }
+}
+
+TEST(Race, OnlyAFasterFinishBeatsAGhost) {
+    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[33.3,0,0]] }, { "hill": [[0,0,0],[26.7,0,0]] }, { "type": "FinishLine" } ] })", "Micro");
+    Level& level = race.GetLevel();
+    EXPECT_EQ(level.GetLevelDistance(), 60);
+    const auto ghost = std::make_shared<ReplayDescription>(*LoadResource<ReplayDescription>("GhostTropical01_1"));
+    ghost->m_distanceCovered = 60;
+    Game::ReplayManager()->GetTrackReplaysForTrack(level.StageInfo()->m_id).m_VorlaReplayDesc[0] = ghost;
+    for (const float time : {5.0f, 50.0f}) {
+        ghost->m_timeTaken = time;
+        level.Reset(false);
+        for (int i = 0; i < 1000 && !level.PlayerHasFinished(); ++i) race.Step(true, false);
+        race.Step(false, false);
+        EXPECT_EQ(ghost->wasBeaten, time > 10) << time;
+        level.StageInfo()->ClearPlayerLeaderboardEntry();
     }
 }
 

@@ -195,7 +195,7 @@ TEST_F(VorlaCoreTest, EventsAreFelt) {
 TEST_F(VorlaCoreTest, AReviewReportsOnce) {
     std::vector<bool> answers;
     Object::Create("player").Add<GooglePlayReview>().ShowGoogleInAppReview([&](bool done) { answers.push_back(done); });
-    for (int i = 0; i < 5; ++i) m_world.Frame(0.02);
+    for (int i = 0; i < 50; ++i) m_world.Frame(0.02);
     EXPECT_THAT(answers, ElementsAre(true));
 }
 

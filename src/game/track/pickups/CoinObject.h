@@ -26,6 +26,7 @@ public:
     // --- For the level; ResetCoin after any change
     void SetValue(int tier) { m_value = tier; }  // 1 to 3
     void SetCoin(LevelSection::Coin* coin) { m_coin = coin; }
+    const LevelSection::Coin* Record() const { return m_coin; }
     void SetCurrencyName(std::string name) { m_currencyName = std::move(name); }
     void SetColour(const Colour& colour) { m_colour = colour; }
     void SetIconTexture(std::shared_ptr<Texture> texture) { m_iconTexture = std::move(texture); }

@@ -7,6 +7,7 @@
 class FuelObject : public Component {
 public:
     void SetFuel(LevelSection::Fuel* fuel) { m_fuel = fuel; }
+    const LevelSection::Fuel* Record() const { return m_fuel; }
 
     void OnWake() override;
     void OnTrigger(const Trigger& trigger) override;

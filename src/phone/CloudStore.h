@@ -8,13 +8,15 @@
 
 #include "engine/base/Value.h"
 
-class World;
+class Phone;
 
 ENUM(CloudAccount, Available, NotDetermined, Restricted, None)
 ENUM(CloudChange, ServerChange, InitialSync, QuotaViolation, AccountChange)
 
-// The phone's cloud key-value store: `world.Service<CloudStore>()`. Here it is
-// a file beside the game's data, which a reset of the game leaves alone.
+// The phone's cloud key-value store. Here it is a file beside the game's data,
+// which a reset of the game leaves alone. By the phone's script
+// "CloudStore.Synchronise" may fail, "CloudStore.SignIn" happens with "succeed" or
+// "fail None", and "CloudStore.Change" with what another phone has stored.
 //
 // Writing only changes memory; Synchronise brings it to the "cloud". Every
 // synchronise is answered exactly once, in a later frame and on the main
@@ -22,7 +24,7 @@ ENUM(CloudChange, ServerChange, InitialSync, QuotaViolation, AccountChange)
 // start-up waits for it.
 class CloudStore {
 public:
-    explicit CloudStore(World& world);
+    explicit CloudStore(Phone& phone);
     CloudStore(const CloudStore&) = delete;
     CloudStore& operator=(const CloudStore&) = delete;
 
@@ -59,11 +61,10 @@ private:
     void Set(const std::string& key, Value value);
     void Load();
     bool Save();
-    void Update();
 
+    Phone& m_phone;
     std::string m_file;
     ValueMap m_entries;
     std::optional<User> m_user;
-    bool m_hasChanged = false, m_isUserNew = false;
-    std::vector<std::function<void(bool)>> m_waiting;
+    bool m_hasChanged = false;
 };

@@ -1,4 +1,4 @@
-#include "engine/device/CloudStore.h"
+#include "phone/CloudStore.h"
 
 #include <cstdio>
 
@@ -7,12 +7,15 @@
 #include "engine/base/Json.h"
 #include "engine/device/HostInfo.h"
 #include "engine/device/Ids.h"
-#include "engine/scene/World.h"
+#include "phone/Phone.h"
 
 // In the file each entry names its kind, which plain JSON would lose:
 // {"Premium": {"int": 250}, "dat": "{…}"}
 
 namespace {
+
+const PhoneOperation k_synchronise{"CloudStore.Synchronise", 0};
+const PhoneEvent k_signIn{"CloudStore.SignIn"}, k_change{"CloudStore.Change"};
 
 Value Pack(const Value& value) {
     switch (value.GetKind()) {
@@ -28,17 +31,36 @@ Value Unpack(const Value& packed) {
     return packed["float"].AsFloat();
 }
 
+PHONE_SERVICE(CloudStore, CloudStore)
+
 }  // namespace
 
-CloudStore::CloudStore(World& world)
-    : m_file(TheHost().phoneFolder + "/cloud.json"), m_user(User{KeptId(TheHost().phoneFolder + "/cloud-user")}) {
+CloudStore::CloudStore(Phone& phone)
+    : m_phone(phone),
+      m_file(TheHost().phoneFolder + "/cloud.json"),
+      m_user(User{KeptId(TheHost().phoneFolder + "/cloud-user")}) {
     Load();
-    world.OnPhase(Phase::Scenes, 0, [this] { Update(); });
+    phone.On(k_signIn, [this](const Outcome& outcome) {
+        SetAccount(outcome.result == PhoneResult::Succeed
+                       ? CloudAccount::Available
+                       : EnumFromName<CloudAccount>(outcome.code).value_or(CloudAccount::None));
+    });
+    phone.On(k_change, [this](const Outcome& outcome) {
+        if (!outcome.data.IsMap()) throw std::runtime_error("it needs the entries that have changed");
+        std::vector<std::string> keys;
+        for (const auto& [key, value] : *outcome.data.Map()) {
+            Set(key, Unpack(value));
+            keys.push_back(key);
+        }
+        if (m_onDataChanged) m_onDataChanged(CloudChange::ServerChange, keys);
+    });
 }
 
 void CloudStore::SetAccount(CloudAccount status) {
     m_user->status = status;
-    m_isUserNew = true;
+    m_phone.After(0, [this] {
+        if (m_onUserChanged) m_onUserChanged(*m_user);
+    });
 }
 
 const Value& CloudStore::Find(std::string_view key) const {
@@ -64,20 +86,12 @@ ValueMap CloudStore::Snapshot() const {
     return entries;
 }
 
-void CloudStore::Synchronise(std::function<void(bool)> onFinished) { m_waiting.push_back(std::move(onFinished)); }
-
-void CloudStore::Update() {
-    if (std::exchange(m_isUserNew, false) && m_onUserChanged) {
-        Guarded("the cloud's new user", nullptr, [&] { m_onUserChanged(*m_user); });
-    }
-    if (m_waiting.empty()) return;
-    const auto waiting = std::move(m_waiting);  // one write serves them all
-    m_waiting.clear();
-    const bool isDone = IsAvailable() && Save();
-    for (const auto& onFinished : waiting) {
+void CloudStore::Synchronise(std::function<void(bool)> onFinished) {
+    m_phone.Begin(k_synchronise, [this, onFinished = std::move(onFinished)](const Outcome& outcome) {
+        const bool isDone = outcome.result == PhoneResult::Succeed && IsAvailable() && Save();
         if (onFinished) Guarded("the cloud's answer", nullptr, [&] { onFinished(isDone); });
-        if (m_onSynchronised) Guarded("the cloud's answer", nullptr, [&] { m_onSynchronised(isDone); });
-    }
+        if (m_onSynchronised) m_onSynchronised(isDone);
+    });
 }
 
 void CloudStore::Load() {

@@ -1,0 +1,73 @@
+#include "phone/RemoteValues.h"
+
+#include "engine/base/Files.h"
+#include "engine/base/Guard.h"
+#include "engine/base/Json.h"
+#include "engine/device/Device.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/World.h"
+#include "phone/Phone.h"
+
+namespace {
+
+const PhoneOperation k_fetch{"RemoteValues.Fetch"}, k_activate{"RemoteValues.Activate", 0};
+
+constexpr const char* k_kept = "remote-active";  // between runs
+
+// All values travel as text.
+std::string ToText(const Value& value) { return value.IsText() ? value.AsText() : ToJson(value); }
+
+class SimulatedRemoteValues final : public RemoteValues {
+public:
+    explicit SimulatedRemoteValues(Phone& phone) : m_phone(phone) {
+        for (const auto& [key, value] : phone.Load(k_kept)) m_active[key] = value.AsText();
+    }
+
+    void Fetch(std::function<void(bool)> onEnd) override {
+        m_phone.Begin(k_fetch, [this, onEnd = std::move(onEnd)](const Outcome& outcome) {
+            const bool isDone =
+                outcome.result == PhoneResult::Succeed && m_phone.GetWorld().Service<Device>().IsOnline();
+            if (isDone) Download(outcome.data);
+            onEnd(isDone);
+        });
+    }
+
+    void Activate(std::function<void()> onEnd) override {
+        m_phone.Begin(k_activate, [this, onEnd = std::move(onEnd)](const Outcome& outcome) {
+            if (outcome.result == PhoneResult::Succeed && m_active != m_fetched) {
+                m_active = m_fetched;
+                ValueMap kept;
+                for (const auto& [key, text] : m_active) kept[key] = text;
+                m_phone.Save(k_kept, kept);
+            }
+            onEnd();
+        });
+    }
+
+    const Texts& Active() const override { return m_active; }
+
+private:
+    void Download(const Value& scripted) {
+        m_fetched.Clear();
+        const auto add = [this](const Value& values) {
+            if (!values.IsMap()) return;
+            for (const auto& [key, value] : *values.Map()) m_fetched[key] = ToText(value);
+        };
+        const auto addFile = [&](const std::string& file, const char* part) {
+            Guarded("the remote values", nullptr, [&] {
+                const auto text = ReadFile(file);
+                if (text) add(part ? ParseContentJson(*text, file)[part] : ParseContentJson(*text, file));
+            });
+        };
+        addFile(AssetFolder() + "/data/economy.json", "remoteConfiguration");
+        addFile(TheHost().phoneFolder + "/remote-values.json", nullptr);
+        add(scripted);
+    }
+
+    Phone& m_phone;
+    Texts m_fetched, m_active;
+};
+
+PHONE_SERVICE(RemoteValues, SimulatedRemoteValues)
+
+}  // namespace

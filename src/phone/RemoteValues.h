@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "engine/base/OrderedMap.h"
+
+// Values that the game's makers change from afar. Fetching brings them to the
+// phone, activating makes them count; the active ones are kept for the next
+// start. Here they are `remoteConfiguration` of assets/data/economy.json, and a
+// file remote-values.json in the phone's folder replaces single ones:
+//
+//   { "UpgradeCostMultiplier": 0.1, "Buggy.TopSpeed": 2100 }
+class RemoteValues {
+public:
+    using Texts = OrderedMap<std::string, std::string>;  // by key
+
+    virtual ~RemoteValues() = default;
+    virtual void Fetch(std::function<void(bool isDone)> onEnd) = 0;
+    virtual void Activate(std::function<void()> onEnd) = 0;
+    virtual const Texts& Active() const = 0;
+};
