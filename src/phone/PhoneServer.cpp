@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
+#include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/HostInfo.h"
 #include "engine/net/Http.h"
@@ -25,9 +26,11 @@ std::optional<PhoneServer::Response> ReadAnswer(std::string path) {
     if (std::filesystem::path(path).extension().empty()) path += ".json";
     const auto type = k_contentTypes.find(std::filesystem::path(path).extension());
     for (const std::string& folder : {TheHost().phoneFolder, AssetFolder() + "/phone"}) {
-        if (auto content = ReadFile(folder + "/server" + path))
-            return PhoneServer::Response{
-                200, std::move(*content), type == k_contentTypes.end() ? "application/octet-stream" : type->second};
+        auto content = ReadFile(folder + "/server" + path);
+        if (!content) continue;
+        if (path.ends_with(".json")) content = ToJson(ParseContentJson(*content, path));  // without its comments
+        return PhoneServer::Response{
+            200, std::move(*content), type == k_contentTypes.end() ? "application/octet-stream" : type->second};
     }
     return std::nullopt;
 }

@@ -127,12 +127,12 @@ TEST_F(PhoneServerTest, AnswersFromServicesAndFiles) {
     phone.Server().Answer("/campaigns/", [&](const PhoneServer::Request& request) {
         return PhoneServer::Response{201, "asked for " + request.path, "text/plain"};
     });
-    m_phone.Write("phone/server/api/news.json", R"({"news": 1})");
+    m_phone.Write("phone/server/api/news.json", "{\"news\": 1  // today\n}");
     m_phone.Write("phone/secret.json", "secret");
 
     EXPECT_EQ(Get("/campaigns/v1/all")->Body(), "asked for /campaigns/v1/all");
     EXPECT_THAT(Get("/api/cmp/time")->Body(), HasSubstr("serverTime"));
-    EXPECT_EQ(Get("/api/news")->Body(), R"({"news": 1})");
+    EXPECT_EQ(Get("/api/news")->Body(), R"({"news":1})");
     EXPECT_EQ(Get("/api/news")->Header("content-type"), "application/json");
     EXPECT_THAT(m_phone.Logged(), IsEmpty());
     EXPECT_EQ(Get("/%2e%2e/secret")->Status(), 404);

@@ -83,6 +83,7 @@ TEST(Assets, EveryStage) {
 TEST(Assets, NamesAreUnique) {
     std::map<std::string, std::string> fileOf;
     for (const std::string& file : AllAssetFiles(".xml .json .glb .png .jpg .ogg .anim .material .shader .ghost")) {
+        if (file.find("/languages/Assets/") != file.npos) continue;  // one for each language, found by its folder
         const auto [known, isNew] = fileOf.emplace(std::filesystem::path(file).filename(), file);
         EXPECT_TRUE(isNew) << file << " has the name of " << known->second;
     }

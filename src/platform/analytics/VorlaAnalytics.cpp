@@ -7,6 +7,7 @@
 #include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "platform/analytics/RemoteConfiguration.h"
+#include "platform/consent/PrivacyConsent.h"
 #include "platform/core/UserDetails.h"
 #include "platform/core/VorlaCore.h"
 
@@ -26,6 +27,7 @@ void VorlaAnalytics::Init(const VorlaAnalyticsConfiguration& configuration) {
     auto& user = GetObject().Add<UserDetails>();
     if (UserDetails::HasUserId()) SetUserID(UserDetails::UserId());
     user.OnUserIdUpdated.Add(this, [](const std::string& id) { SetUserID(id); });
+    FollowConsent();
     if (configuration.AttributionProvider && configuration.AutoInitializeAttribution) {
         InitAttribution();
         StartAttributionSession();
@@ -79,6 +81,23 @@ void VorlaAnalytics::StartSession() {
 
 void VorlaAnalytics::EndSession() {
     Tell({}, [](IAnalyticsProvider& provider) { provider.EndSession(); });
+}
+
+// Children are told apart; no other rule changes what the services hear.
+void VorlaAnalytics::FollowConsent() {
+    std::vector<std::string> names;
+    for (const auto& provider : m_analyticProviders) {
+        for (std::string& name : provider->GetDataProcessors()) names.push_back(std::move(name));
+    }
+    GetObject().Add<PrivacyConsent>().Follow(this, names, [this](const auto& name, auto type, bool allow) {
+        for (const auto& provider : m_analyticProviders) {
+            const std::vector<std::string> own = provider->GetDataProcessors();
+            if (!std::ranges::count(own, name)) continue;
+            VorlaCore::Log("VorlaAnalytics Privacy settings: Service " + name + " // " + EnumName(type) +
+                           " // Enabled " + (allow ? "True" : "False"));
+            if (type == PrivacyConsent::ConsentTypes::COPPA) provider->EnableAgeRestrictions(allow);
+        }
+    });
 }
 
 // --- What happens

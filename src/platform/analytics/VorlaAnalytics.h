@@ -79,6 +79,7 @@ public:
     void OnPause(bool isPaused) override;
 
 private:
+    void FollowConsent();
     void ProcessABTestData();
     void DetermineEventSampling();
     std::vector<IAnalyticsProvider*> GetDesiredProviders(const Mask& mask) const;

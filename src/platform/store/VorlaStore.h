@@ -12,6 +12,7 @@ class VorlaStore : public VorlaSingleton<VorlaStore> {
 public:
     struct Product {
         std::string m_sProductIdentifier, m_sReferencePrice, m_sFormattedPrice, m_sGameItem;
+        std::string m_sPrice, m_sCurrencyCode;  // as the store has them
         int m_nQuantity = 1;
         bool m_bIsConsumable = false;
     };
@@ -21,7 +22,15 @@ public:
         FIELDS(m_sName, m_nQuantity)
     };
 
+    struct Receipt {
+        std::string m_sProductID, m_sTransactionID;
+        std::string m_sData, m_rawData, m_sSignature;
+        bool m_bSuccessful = false, m_bActualPurchase = false;
+    };
+    std::string ReferenceCurrencyCode = "USD";
+
     Multicast<> StoreSetup, StoreSetupFailed;
+    Multicast<const Receipt&> PurchaseReceiptReceived;
     Multicast<const std::string& /*productId*/> PurchaseStart;
     Multicast<const std::string& /*productId*/, bool /*isActualSale*/> PurchaseComplete;
     Multicast<const std::string& /*productId*/> PurchaseHasFailed, PurchaseIsCancelled;

@@ -5,6 +5,7 @@
 #include "engine/scene/World.h"
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
+#include "platform/consent/PrivacyConsent.h"
 #include "platform/core/UserDetails.h"
 #include "platform/core/VorlaCore.h"
 
@@ -32,6 +33,8 @@ public:
     }
     void LogPurchaseAttempt(const PurchaseData& purchase) override { Hear("sold " + purchase.ProductID); }
     void SetUserId(const std::string& id) override { Hear("user " + id); }
+    void EnableAgeRestrictions(bool isOn) override { Hear(isOn ? "child" : "grown-up"); }
+    std::vector<std::string> GetDataProcessors() const override { return {m_name}; }
     void ApplicationPaused(bool isPaused) override { Hear(isPaused ? "paused" : "resumed"); }
 
 private:
@@ -71,6 +74,21 @@ TEST_F(AnalyticsTest, EverybodyOrThoseOfTheMaskAreTold) {
     m_world.Pause(true);
     VorlaAnalytics::SetUserID("");
     EXPECT_THAT(Heard(), ElementsAre("A paused", "B paused"));
+}
+
+TEST_F(AnalyticsTest, AChildIsToldToTheServicesConcernedWheneverItIsKnown) {
+    using Rule = PrivacyConsent::ConsentTypes;
+    PrivacyConsent::SetConsentStateFor("B", Rule::COPPA, true);
+    PrivacyConsent::SetConsentStateFor("A", Rule::NoTracking, true);
+    PrivacyConsent::SetConsentStateFor("A", Rule::COPPA, false);
+    PrivacyConsent::SetConsentStateFor("A", Rule::COPPA, true);
+    Init({"A", "B"});
+    EXPECT_THAT(Heard(), ElementsAre("A child", "B child"));
+    PrivacyConsent::SetConsentStateFor("B", Rule::COPPA, false);
+    PrivacyConsent::SetConsentStateFor("B", Rule::COPPA, false);
+    PrivacyConsent::SetConsentStateFor("C", Rule::COPPA, true);
+    PrivacyConsent::SetConsentStateFor("B", Rule::GDPR, true);
+    EXPECT_THAT(Heard(), ElementsAre("B grown-up", "B grown-up"));
 }
 
 TEST_F(AnalyticsTest, APurchaseIsToldOnceAndOnlyASale) {
