@@ -261,4 +261,5 @@ bool Phone::Save(const std::string& service, const ValueMap& state) const {
 }
 
 void Phone::Log(const std::string& service, ValueMap record) { m_log->Add(service, std::move(record)); }
+void Phone::HoldLogs(bool areHeld) { m_log->Hold(areHeld); }
 std::vector<Value> Phone::Logged(const std::string& service) { return m_log->Read(service); }

@@ -93,9 +93,10 @@ public:
     // What a service remembers from run to run, also when the game is reset.
     ValueMap Load(const std::string& service) const;
     bool Save(const std::string& service, const ValueMap& state) const;
-    // What it was told, a line each in log/SERVICE.log of the phone's folder. Never holds up a frame.
+    // What it was told, a line each in log/SERVICE.log of the phone's folder. From any thread; never holds up a frame.
     void Log(const std::string& service, ValueMap record);
     std::vector<Value> Logged(const std::string& service);  // all lines, in the order they came
+    void HoldLogs(bool areHeld);  // during a race nothing is written
 
     // --- For tests and the automation server
     // How an operation ends the next time, or an event that happens: "fail CODE", "after 5 succeed {"id": 3}".

@@ -33,20 +33,24 @@ void Append(const std::string& file, const std::string& lines) {
 void PhoneLog::Add(const std::string& service, ValueMap record) {
     ValueMap line{{"time", FormatServerDate(UtcNow())}};
     for (auto& [key, value] : record) line[key] = std::move(value);
+    const std::lock_guard lock(m_mutex);
     m_lines[service] += ToJson(line) + "\n";
 }
 
 void PhoneLog::Update(double now) {
-    if (m_lines.empty() || now < m_nextWrite) return;
+    if (m_isHeld || now < m_nextWrite) return;
     m_nextWrite = now + k_pause;
     Write();
 }
 
 void PhoneLog::Write() {
     if (m_writer.joinable()) m_writer.join();  // that one has been ready for long
-    if (m_lines.empty()) return;
     std::map<std::string, std::string> files;
-    for (auto& [service, lines] : std::exchange(m_lines, {})) files[FileOf(service)] = std::move(lines);
+    {
+        const std::lock_guard lock(m_mutex);
+        for (auto& [service, lines] : std::exchange(m_lines, {})) files[FileOf(service)] = std::move(lines);
+    }
+    if (files.empty()) return;
     m_writer = std::jthread([files = std::move(files)] {
         for (const auto& [file, lines] : files) Append(file, lines);
     });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/device/HostInfo.h"
 #include "game/progression/SetLibrary.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
@@ -9,7 +10,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/ads/VorlaAds.h"
-#include "platform/analytics/VorlaAnalytics.h"
+#include "platform/analytics/AnalyticsProviders.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/consent/ConsentManager.h"
 #include "platform/core/VorlaCore.h"
@@ -52,7 +53,9 @@ void CreateVorlaSupport() {
 
 void CreateVorlaAnalytics() {
     VorlaAnalytics* analytics = VorlaAnalytics::Create();
-    analytics->Init({});
+    analytics->Init({.Modules = AnalyticsModules(),
+                     .AttributionProvider = MakeAttributionProvider(),
+                     .AutoInitializeAttribution = TheHost().kind != HostKind::Editor});
     VorlaAnalytics::SetUserID(VorlaBackend::UserId());
     VorlaAnalytics::StartSession();
     analytics->ABTestDataReceived.Add(Game::Get(), [] { Game::Get()->ApplyLatestABTestData(); });

@@ -34,6 +34,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "phone/Phone.h"
 #include "platform/backend/CloudProfileManager.h"
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/prefs/Prefs.h"
@@ -249,6 +250,7 @@ void Level::BlockSaving(bool isBlocked) {
     m_isSavingBlocked = isBlocked;
     Prefs::m_blockAutoSave = isBlocked;
     if (ICloudProfileManager::Exists()) ICloudProfileManager::Get()->m_paused = isBlocked;
+    if (Phone* phone = GetWorld().ServiceIfMade<Phone>()) phone->HoldLogs(isBlocked);
 }
 
 void Level::Reset(bool resetToLastRespawnLocation) {

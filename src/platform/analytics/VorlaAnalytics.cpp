@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
+#include "platform/analytics/LogStorePurchaseAttempt.h"
 #include "platform/analytics/RemoteConfiguration.h"
 #include "platform/consent/PrivacyConsent.h"
 #include "platform/core/UserDetails.h"
@@ -24,6 +25,7 @@ void VorlaAnalytics::Init(const VorlaAnalyticsConfiguration& configuration) {
         provider->Initialize(module.Configuration.get());
         m_analyticProviders.push_back(std::move(provider));
     }
+    if (configuration.TryLogStoreAnalytics) GetObject().Add<LogStorePurchaseAttempt>();
     auto& user = GetObject().Add<UserDetails>();
     if (UserDetails::HasUserId()) SetUserID(UserDetails::UserId());
     user.OnUserIdUpdated.Add(this, [](const std::string& id) { SetUserID(id); });
