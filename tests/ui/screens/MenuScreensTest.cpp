@@ -38,6 +38,23 @@ TEST_F(MenuScreens, Pictures) {
     player.Picture("privacy");
 }
 
+TEST_F(MenuScreens, NothingLiesUnderANotch) {
+    UISystem& screen = world.Service<UISystem>();
+    screen.SetScreenSize({1600, 720});
+    screen.SetSafeArea({0.05f, 0}, {0.95f, 1});
+    GoHome();
+    player.Wait(0.1);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("gasPedalButton")).ScreenRect().Max().x, 1520 - 31);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("brakePedalButton")).ScreenRect().x, 80 + 31);
+    screen.SetSafeArea({0, 0}, {0.9f, 1});  // turned round
+    player.Wait(0.1);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("gasPedalButton")).ScreenRect().Max().x, 1440 - 31);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("brakePedalButton")).ScreenRect().x, 31);
+    screen.SetScreenSize({1280, 720});
+    player.Wait(0.1);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("gasPedalButton")).ScreenRect().Max().x, 1280 - 31);
+}
+
 TEST_F(MenuScreens, ThePressOnTheGasIsTheStartOfTheRace) {
     Drive(1);
     GoHome();
