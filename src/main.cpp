@@ -160,7 +160,8 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
             continue;
         }
         const auto now = Clock::now();
-        world.Frame(std::chrono::duration<double>(now - last).count());
+        // All frames are alike when nobody watches, so that what a client does twice happens twice.
+        world.Frame(options.isHeadless ? length : std::chrono::duration<double>(now - last).count());
         last = now;
         // Behind by more than a frame, the game goes on from here instead of hurrying after it; and frames that
         // clients asked for in between put off the next one by no more than its length.

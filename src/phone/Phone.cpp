@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <thread>
 
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
@@ -228,6 +229,10 @@ void Phone::Open(PhoneQuestion question, std::function<void(const Outcome&)> onA
 
 void Phone::After(double seconds, std::function<void()> action) {
     m_due.push_back({m_world.Time().real + seconds, std::move(action)});
+}
+
+void Phone::OnOtherThread(const std::function<void()>& action) {
+    std::thread([&] { Guarded("a call of the phone", nullptr, action); }).join();
 }
 
 void Phone::Update() {

@@ -86,6 +86,8 @@ public:
     Outcome Now(const PhoneOperation& operation);  // for what can't wait; never silent
     void Open(PhoneQuestion question, std::function<void(const Outcome&)> onAnswer);  // in the next frame
     void After(double seconds, std::function<void()> action);
+    // For callbacks that a real phone makes from a thread of its own. This one waits meanwhile.
+    static void OnOtherThread(const std::function<void()>& action);
     // Who hears it keeps it until the game wants it, as a phone does. What the script lets happen at once has
     // happened when the phone is made.
     void On(const PhoneEvent& event, std::function<void(const Outcome&)> hear) { m_hearers[&event] = std::move(hear); }

@@ -102,6 +102,6 @@ PhoneServer::Response PhoneServer::Respond(const Request& request) {
         path.erase(path.rfind('/') + 1);
     }
     if (auto answer = ReadAnswer(request.path)) return std::move(*answer);
-    LogWarning("The phone's server has nothing for " + request.path);
+    if (m_missing.insert(request.path).second) LogWarning("The phone's server has nothing for " + request.path);
     return {404};
 }

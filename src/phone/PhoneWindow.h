@@ -36,6 +36,7 @@ public:
     float m_closesAfter = 0;  // s, with "cancel"; 0: never by itself
 
 private:
+    void SilenceGame(bool isSilent) const;
     void End();
 
     std::function<void(const Outcome&)> m_onAnswer;

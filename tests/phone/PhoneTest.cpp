@@ -136,7 +136,8 @@ TEST_F(PhoneServerTest, AnswersFromServicesAndFiles) {
     EXPECT_EQ(Get("/api/news")->Header("content-type"), "application/json");
     EXPECT_THAT(m_phone.Logged(), IsEmpty());
     EXPECT_EQ(Get("/%2e%2e/secret")->Status(), 404);
-    EXPECT_THAT(m_phone.Logged(), ElementsAre(HasSubstr("has nothing for")));
+    EXPECT_EQ(Get("/%2e%2e/secret")->Status(), 404);
+    EXPECT_THAT(m_phone.Logged(), ElementsAre(HasSubstr("has nothing for"))) << "once is enough";
     phone.SetNext("Server.Answer", "fail 503");
     EXPECT_EQ(Get("/api/news")->Status(), 503);
 }

@@ -110,9 +110,9 @@ void World::RunSteps() {
     const FrameTime frameTime = m_time;
     // Counted, not summed, so that the thousandth step is as exact as the first.
     constexpr double k_rounding = 1e-9;
-    while (static_cast<double>(m_steps + 1) * k_step <= m_gameClock + k_rounding) {
+    while (m_stepsSince + static_cast<double>(m_steps + 1) * k_step <= m_gameClock + k_rounding) {
         ++m_steps;
-        m_time.game = std::min(static_cast<double>(m_steps) * k_step, m_gameClock);
+        m_time.game = std::min(m_stepsSince + static_cast<double>(m_steps) * k_step, m_gameClock);
         m_time.delta = k_step;
         m_time.isInStep = true;
         RunStarts();
@@ -120,6 +120,11 @@ void World::RunSteps() {
         RunSystems(Phase::Step);
     }
     m_time = frameTime;
+}
+
+void World::RestartSteps() {
+    m_stepsSince = m_gameClock;
+    m_steps = 0;
 }
 
 void World::OnPhase(Phase phase, int order, std::function<void()> run) {

@@ -55,6 +55,7 @@ public:
     const FrameTime& Time() const { return m_time; }
     double TimeScale() const { return m_timeScale; }
     void SetTimeScale(double scale) { m_timeScale = scale; }  // 0 stops steps and game time, never frames
+    void RestartSteps();  // the next one is due a whole step from now
     double LargestFrame() const { return m_largestFrame; }
     void SetLargestFrame(double seconds) { m_largestFrame = seconds; }
     // Frames a second that the main loop keeps to; 0: as many as the display shows.
@@ -162,6 +163,7 @@ private:
     double m_timeScale = 1;
     double m_largestFrame = 0.0667;  // s; after a long stall the race goes on late instead of leaping
     double m_gameClock = 0;
+    double m_stepsSince = 0;  // game time from which steps are counted
     int64_t m_steps = 0;
     int m_frameRate = 0;
     bool m_isPaused = false, m_isQuitAsked = false, m_hasQuit = false, m_isEnding = false;

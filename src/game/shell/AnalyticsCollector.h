@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/base/DateTime.h"
 #include "foundation/VorlaSingleton.h"
@@ -10,6 +11,8 @@
 #include "platform/prefs/Prefs.h"
 #include "platform/social/VorlaSocial.h"
 #include "platform/store/VorlaStore.h"
+
+class CustomisationItem;
 
 // Counts what the player does and reports it. The counts outlive the run, in
 // "stats.dat"; money spent also stands in the ledger "ledger.dat", one line a
@@ -93,6 +96,47 @@ public:
     void AcceptTermsOfService(int version, bool termsOfServiceURLClicked, bool privacyPolicyURLClicked, bool toSfirst,
                               const std::string& termsOfServiceText);
     void InterstitialShown();
+    void QuestClaimed(const std::string& description);
+
+    struct Offer {
+        std::string productId;
+        DateTime expiry;
+        std::string bundle, bonus;
+        struct Item {
+            std::string name;
+            int quantity = 1;
+            std::string type;  // "Vehicle", "Customisation", "Currency"
+        };
+        std::vector<Item> items;
+        int numAvailable = 0;  // offers that this player has
+        int timesClaimed = 0;
+    };
+    void OfferShown(const Offer& offer);
+    void OfferBought(const Offer& offer);
+
+    using Items = std::vector<const CustomisationItem*>;
+    void UnlockedItems(const std::string& truckName, const Items& items);
+    void CustomisedVehicle(const std::string& truckName, bool autoEquip, const Items& items);
+    void CustomisationPurchaseFailed(const CustomisationItem& item);
+
+    void HighwayStart();
+    void HighwayPermissionRequired();
+    void HighwayPermissionRequested(const std::string& age);
+    void HighwayPermissionGranted();
+    struct HighwayRun {
+        int round = 0, continues = 0;
+        int premium = 0, workshop = 0, prestige = 0, stamina = 0;  // won so far
+        Items customisations;
+    };
+    void PurchaseHighwayContinue(int cost, const HighwayRun& run);
+    void ClaimHighwayPrize(bool success, const HighwayRun& run);  // without success it was left behind
+
+    struct Campaign {
+        std::string id, name, intent;  // Campaign::IntentType by name
+    };
+    void SetCampaignImpression(const Campaign& campaign);
+    void SetCampaignClicked(const Campaign& campaign);
+
     void UserUpdateEvent();
     void GetSupportUserProperties(ValueMap& map) const;
     // An event without parameters of its own: "Flow.GasTip".
@@ -120,6 +164,8 @@ private:
     static std::string YesNo(bool value) { return value ? "True" : "False"; }
     static Payload PurchasePayload(const VorlaStore::Product& product);
     void AddRaceFinishedPayload(Payload& payload, ::CauseOfDeath causeOfDeath);
+    static Payload OfferPayload(const Offer& offer, bool isBought);
+    static Payload CustomisationPayload(const std::string& truckName, const Items& items);
     float FrameRateSinceLevelStart() const;
 
     static constexpr PerRun<std::unique_ptr<Prefs>, AnalyticsCollector> m_stats{};

@@ -211,6 +211,7 @@ void Level::StartRace() {
     }
 
     m_raceTime = 0;
+    GetWorld().RestartSteps();  // or the same run takes longer, depending on when it starts
     m_hasToldFiveSeconds = false;
     if (m_useLauncher) m_launcherTimer = k_launcherSteps;
 

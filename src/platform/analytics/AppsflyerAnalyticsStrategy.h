@@ -25,6 +25,9 @@ public:
     void LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
                           const std::string& name, float discount) override;
     void LogPurchaseAttempt(const PurchaseData& purchase) override;
+
+private:
+    bool m_logging = false;
 };
 
 // Hears the service by name and keeps what it said for those who ask later.

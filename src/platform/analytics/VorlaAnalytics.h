@@ -16,8 +16,8 @@ struct VorlaAnalyticsConfiguration {
         std::function<std::unique_ptr<IAnalyticsProvider>()> Provider;
         std::shared_ptr<AnalyticsProviderConfiguration> Configuration;
     };
-    std::vector<Module> Modules;
-    std::shared_ptr<IAttributionProvider> AttributionProvider;
+    std::vector<Module> Modules = {};
+    std::shared_ptr<IAttributionProvider> AttributionProvider = nullptr;
     bool AutoInitializeAttribution = true;
     bool TryLogStoreAnalytics = true;
 };

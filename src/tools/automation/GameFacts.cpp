@@ -12,6 +12,7 @@
 #include "game/progression/money/Currency.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/race/UIRaceScreen.h"
 
 COMPONENT(GameFacts)
 
@@ -60,6 +61,9 @@ bool GameFacts::IsDead() const { return Driven() && Driven()->IsDead(); }
 std::string GameFacts::CauseOfDeath() const { return Driven() ? EnumName(Driven()->CauseOfDeath()) : std::string(); }
 int GameFacts::Coins() const { return Game::Currency() && Loaded() ? Game::Currency()->GetBalance(Loaded()->CurrencyName()) : 0; }
 int GameFacts::Gems() const { return Game::Currency() ? Game::Currency()->GetBalance(Currency::k_premium) : 0; }
+
+bool GameFacts::RecordInput(bool isOn) { return UIRaceScreen::RecordInput(isOn); }
+bool GameFacts::PlaybackInput(bool isOn) { return UIRaceScreen::PlaybackInput(isOn); }
 
 std::string GameFacts::SetPhoneOutcome(std::string operationAndOutcome) {
     const size_t space = operationAndOutcome.find(' ');

@@ -25,8 +25,12 @@ public:
     // What the phone answers next: "AppPlatform.CheckDependencies fail Missing". See phone/Phone.h.
     std::string SetPhoneOutcome(std::string operationAndOutcome);  // gives the operation, since clients want an answer
 
+    // The next run is recorded, or driven by the recording of this stage and truck. False when that can't be.
+    bool RecordInput(bool isOn);
+    bool PlaybackInput(bool isOn);
+
     FIELDS_AFTER(Component)
-    METHODS(SetPhoneOutcome)
+    METHODS(SetPhoneOutcome, RecordInput, PlaybackInput)
     PROPERTIES(Screen, Popup, AcceptsPresses, OnboardingStep, Stage, Truck, StageDistance, RaceTime, Distance, Fuel,
                HasStarted, HasFinished, IsDead, CauseOfDeath, Coins, Gems)
 };

@@ -14,6 +14,7 @@ namespace {
 struct Tables {
     VorlaText::LocalizationSystem lookup;
     VorlaText::LocalizationSystemKeyCheck hasKey;
+    std::string language;  // since the last switch
 };
 constexpr PerRun<Tables, VorlaText> g_tables{};
 
@@ -22,7 +23,7 @@ const Colour k_missing{1, 0, 1, 1};
 }  // namespace
 
 void VorlaText::SetLocalisationSystem(LocalizationSystem lookup, LocalizationSystemKeyCheck keyCheck) {
-    *g_tables = {std::move(lookup), std::move(keyCheck)};
+    *g_tables = {std::move(lookup), std::move(keyCheck), {}};
 }
 std::string VorlaText::Localise(const std::string& key) { return g_tables->lookup ? g_tables->lookup(key) : key; }
 std::string VorlaText::Localise(const std::string& key, const std::string& parameter) {
@@ -42,7 +43,19 @@ void VorlaText::OnWake() {
     LocaliseCurrent();  // now, so that whatever the screen writes there stays
 }
 
+void VorlaText::ChangedLanguage(std::string code) {
+    g_tables->language = std::move(code);
+    LocaliseCurrent();
+}
+
+// What was hidden during a switch hasn't heard of it.
+void VorlaText::OnEnable() {
+    UIText::OnEnable();
+    if (m_isLocalised && m_language != g_tables->language) LocaliseCurrent();
+}
+
 void VorlaText::LocaliseCurrent() {
+    m_language = g_tables->language;
     if (m_isLocalised) {
         const LocalisationKeys key = m_localisationKey;
         const std::string name = key == LocalisationKeys::Custom ? m_customKey : EnumName(key);

@@ -46,11 +46,12 @@ public:
     void SetLocalisationParameter(const std::string& parameter);
     void SetHorizontalWrapping(HorizontalOverflow wrapping);
     void SetVerticalWrapping(VeritcalOverflow wrapping);
-    void ChangedLanguage(std::string) { LocaliseCurrent(); }  // called by name after every switch
+    void ChangedLanguage(std::string code);  // called by name after every switch
 
     static Vec2 AnchorToPivot(TextAlignment alignment);
 
     void OnWake() override;
+    void OnEnable() override;
 
     FIELDS_AFTER(UIText, m_isLocalised, m_localisationKey, m_customKey, m_horizontalWrapping, m_verticalWrapping,
                  m_ellipsisKerning, m_useUnicode, m_overrideColor, m_ellipsisColor, m_casingRule,
@@ -73,4 +74,5 @@ private:
     void LocaliseCurrent();
     void SetupDots();
     Colour m_originalColour;
+    std::string m_language;  // that its words are in
 };

@@ -16,13 +16,16 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "phone/Phone.h"
 #include "platform/TestPhone.h"
+#include "platform/analytics/VorlaAnalytics.h"
 #include "platform/localisation/Language.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/ScreenNames.h"
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::IsSupersetOf;
 
 namespace {
 
@@ -88,6 +91,32 @@ TEST_F(Boot, KeyboardDrives) {
     EXPECT_TRUE(run.Wait(8, [] { return Game::Level()->m_playerPosition > 30; }));
     EXPECT_TRUE(Game::Level()->HasRaceStarted());
     EXPECT_EQ(AnalyticsCollector::RunsToday(), 1);
+}
+
+TEST_F(Boot, ServicesHearOfARaceWhenItIsOverAndWriteNothingMeanwhile) {
+    const auto countBytes = [&] {
+        uintmax_t bytes = 0;
+        for (const auto& file : std::filesystem::recursive_directory_iterator(phone.File("")))
+            bytes += file.is_regular_file() ? file.file_size() : 0;
+        return bytes;
+    };
+    GameRun run;
+    ASSERT_TRUE(run.Start());
+    run.world.Service<Input>().Press(Key::Right);
+    ASSERT_TRUE(run.Wait(8, [] { return Game::Level()->HasRaceStarted(); }));
+    run.Wait(0.5, [] { return false; });
+    run.world.Service<Phone>().Logged("AppAnalytics");  // all until now is written
+    const uintmax_t before = countBytes();
+    VorlaAnalytics::Log("Wheelie");
+    run.Wait(5, [] { return false; });
+    EXPECT_EQ(countBytes(), before);
+
+    AnalyticsCollector::Get()->RaceFinished(CauseOfDeath::Restart);
+    std::vector<std::string> events;
+    for (const Value& line : run.world.Service<Phone>().Logged("AppAnalytics")) {
+        if (!line["event"].IsNone()) events.push_back(line["event"].AsText());
+    }
+    EXPECT_THAT(events, IsSupersetOf({"FlowAgeGateComplete", "Wheelie", "FlowLevelFinished", "RaceFinished"}));
 }
 
 TEST_F(Boot, SecondStartFindsWhatTheFirstLeft) {

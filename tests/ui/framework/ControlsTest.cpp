@@ -184,6 +184,17 @@ TEST_F(ControlsTest, TextsComeFromTheirKeys) {
     EXPECT_EQ(VorlaText::Localise(LocalisationKeys::LEVEL_NUMBER, "7"), "Stage 7");
 }
 
+TEST_F(ControlsTest, WhatWasHiddenDuringASwitchSpeaksTheNewLanguage) {
+    std::string word = "Fine";
+    VorlaText::SetLocalisationSystem([&](const std::string&) { return word; }, [](const std::string&) { return true; });
+    Open(R"xml(<group name="panel"><text id="seen" text="@BUTTON_OK"/></group>)xml");
+    player.Find("panel").SetActive(false);
+    word = "Gut";
+    world.Send("ChangedLanguage", "DE");
+    player.Find("panel").SetActive(true);
+    EXPECT_EQ(player.TextOf("seen"), "Gut");
+}
+
 TEST(Texts, EveryKeyHasOne) {
     World world;
     for (const auto& [name, number] : EnumTypeOf(LocalisationKeys{}).Members()) {

@@ -5,6 +5,7 @@
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "ui/screens/PlayedRace.h"
+#include "ui/screens/race/UIRaceScreen.h"
 
 using testing::IsEmpty;
 
@@ -31,6 +32,27 @@ TEST_F(MenuScreens, Pictures) {
     player.Picture("home");
     GoToScreen(ScreenNames::LevelSelect);
     player.Picture("stages");
+    GoToScreen(ScreenNames::Options);
+    player.Picture("options");
+    GoToScreen(ScreenNames::PrivacySettings);
+    player.Picture("privacy");
+}
+
+TEST_F(MenuScreens, NothingLiesUnderANotch) {
+    UISystem& screen = world.Service<UISystem>();
+    screen.SetScreenSize({1600, 720});
+    screen.SetSafeArea({0.05f, 0}, {0.95f, 1});
+    GoHome();
+    player.Wait(0.1);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("gasPedalButton")).ScreenRect().Max().x, 1520 - 31);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("brakePedalButton")).ScreenRect().x, 80 + 31);
+    screen.SetSafeArea({0, 0}, {0.9f, 1});  // turned round
+    player.Wait(0.1);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("gasPedalButton")).ScreenRect().Max().x, 1440 - 31);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("brakePedalButton")).ScreenRect().x, 31);
+    screen.SetScreenSize({1280, 720});
+    player.Wait(0.1);
+    EXPECT_FLOAT_EQ(RectOf(player.Find("gasPedalButton")).ScreenRect().Max().x, 1280 - 31);
 }
 
 TEST_F(MenuScreens, ThePressOnTheGasIsTheStartOfTheRace) {
@@ -43,6 +65,40 @@ TEST_F(MenuScreens, ThePressOnTheGasIsTheStartOfTheRace) {
     player.Release(finger);
     player.Wait(0.1);
     EXPECT_FALSE(Truck().RightInput());
+}
+
+TEST_F(MenuScreens, ARecordedRunTakesTheSameTimeAgain) {
+    const auto frames = [&](int count) {
+        for (int i = 0; i < count; ++i) world.Frame(1 / 30.0);
+    };
+    const auto hold = [&](Key key, int count) {
+        player.Hands().Press(key);
+        frames(count);
+        player.Hands().Release(key);
+        frames(2);
+    };
+    GoTo("Tropical01");
+    ASSERT_TRUE(UIRaceScreen::RecordInput(true));
+    hold(Key::Right, 40);
+    EXPECT_FALSE(UIRaceScreen::RecordInput(true)) << "in the middle of a race";
+    hold(Key::Left, 3);
+    hold(Key::Right, 21);
+    player.Hands().Press(Key::Right);
+    ASSERT_TRUE(Waits(60, [&] { return IsOn(ScreenNames::ResultsSP2); }));
+    player.Hands().Release(Key::Right);
+    const float time = Stage().RaceTime();
+    ASSERT_TRUE(Stage().PlayerHasFinished());
+
+    for (const int wait : {0, 1, 5}) {
+        GoTo("Tropical01");
+        frames(wait);
+        ASSERT_TRUE(UIRaceScreen::PlaybackInput(true));
+        frames(10);
+        EXPECT_FALSE(player.IsSeen("RaceScreen/gas"));
+        ASSERT_TRUE(Waits(60, [&] { return IsOn(ScreenNames::ResultsSP2); }));
+        EXPECT_EQ(Stage().RaceTime(), time) << wait;
+    }
+    errors.clear();
 }
 
 }  // namespace

@@ -13,4 +13,5 @@ public:
     bool IsPayingCustomer() const { return false; }
     std::vector<const VorlaStore::Product*> GetProductsForItem(std::string_view /*item*/) const { return {}; }
     void StartPurchase(const std::string& /*productId*/) {}
+    void RestorePurchases() {}
 };

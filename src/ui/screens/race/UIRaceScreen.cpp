@@ -5,9 +5,12 @@
 #include <cstdio>
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Random.h"
+#include "engine/physics/Body.h"
 #include "engine/scene/World.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UIImage.h"
+#include "foundation/PerRun.h"
 #include "game/ghosts/MultiplayerManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
@@ -26,6 +29,9 @@
 COMPONENT(UIRaceScreen)
 
 namespace {
+
+enum class InputMode { Player, Recorded, Played };
+constexpr PerRun<InputMode, UIRaceScreen> g_input{};
 
 void Route(EnumValue event, const Value& parameter = {}) { EventRouter::Global().RouteEvent(event, parameter); }
 
@@ -97,6 +103,8 @@ void UIRaceScreen::RefreshContent(const Value& payload) {
     }
     ShowBoost(truck ? truck->TruckController() : nullptr);
     m_hasRunOutOfFuel = false;
+    m_raceStartTime = 0;
+    LoadRecording();
     VorlaScreenBase::RefreshContent(payload);
 }
 
@@ -143,6 +151,8 @@ void UIRaceScreen::OnHasTransitionedIn() {
 }
 
 void UIRaceScreen::OnWillTransitionOut() {
+    if (*g_input == InputMode::Recorded && m_raceStartTime > 0) m_recording.Save(InputRecording::CurrentName());
+    if (WasEverOpen()) g_input = InputMode::Player;
     m_gasButton = m_brakeButton = false;
     VorlaScreenBase::OnWillTransitionOut();
     if (!WasEverOpen()) return;  // made ahead of time: nothing to leave
@@ -158,19 +168,25 @@ void UIRaceScreen::OnFrame() {
     TruckController* truck = level ? level->PlayerTruckController() : nullptr;
     if (!truck) return;
     ShowBoost(truck);
+    if (*g_input == InputMode::Played) PlayRecording(*truck);
     PassInputOn(*level, *truck);
     ShowFuel(*truck);
     UpdateText(*level);
 }
 
 bool UIRaceScreen::RapidActionStart(RapidActionType action, const std::string& custom, Object* source) {
-    if (action == RapidActionType::Turbo) UseTurbo();
-    Hold(action, true);
+    if (*g_input != InputMode::Played) {
+        if (action == RapidActionType::Turbo) {
+            if (*g_input == InputMode::Recorded) m_recording.Note(action, true, SecondsSinceStart());
+            UseTurbo();
+        }
+        Hold(action, true);
+    }
     return VorlaScreenBase::RapidActionStart(action, custom, source);
 }
 
 void UIRaceScreen::RapidActionEnd(RapidActionType action, const std::string& custom, Object* source) {
-    Hold(action, false);
+    if (*g_input != InputMode::Played) Hold(action, false);
     VorlaScreenBase::RapidActionEnd(action, custom, source);
 }
 
@@ -190,6 +206,7 @@ Routine UIRaceScreen::TakeHeldPedals() {
 // Every frame, so that letting go reaches the truck too.
 void UIRaceScreen::PassInputOn(Level& level, TruckController& truck) {
     if (!IsOpen() || GetWorld().Time().real <= static_cast<double>(m_raceCanStart)) return;
+    if (*g_input == InputMode::Recorded) NoteInput();
     truck.SetRightInput(m_gasButton);
     truck.SetLeftInput(m_brakeButton);
     if (!m_gasButton && !m_brakeButton && !m_isBoosting) return;
@@ -201,7 +218,15 @@ void UIRaceScreen::StartRace() {
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::HudFtueOverlay);
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::HUD_FTUE_Overlay_ABTest);
     m_hasRunOutOfFuel = false;
+    TruckController* truck = Game::Level()->PlayerTruckController();
+    if (truck && *g_input != InputMode::Player) {  // only what starts alike ends alike, and Zest swings while he waits
+        TheRandom().Seed(1);
+        truck->ResetPosition(false, truck->RigidBodyNear()->Position(), 0, {0, 0}, 0);
+        truck->SetRightInput(m_gasButton);
+        truck->SetLeftInput(m_brakeButton);
+    }
     Game::Level()->StartRace();
+    m_raceStartTime = GetWorld().Time().game;
 }
 
 void UIRaceScreen::ShowFuel(const TruckController& truck) {
@@ -274,6 +299,75 @@ void UIRaceScreen::ShowBoost(const TruckController* truck) {
         m_turboAnimator->SetBool("Boosting", isTruckBoosting);
     }
     if (isTruckBoosting && m_turboBar) m_turboBar->SetFillAmount(truck->BoostLevel());
+}
+
+// --- Runs that are recorded and driven again
+
+UIRaceScreen* UIRaceScreen::Current() {
+    VorlaScreenBase* screen = Game::ScreenManager() ? Game::ScreenManager()->CurrentScreen() : nullptr;
+    return screen && screen->IsOpen() ? dynamic_cast<UIRaceScreen*>(screen) : nullptr;
+}
+
+float UIRaceScreen::SecondsSinceStart() const {
+    return m_raceStartTime > 0 ? static_cast<float>(GetWorld().Time().game - m_raceStartTime) : 0;
+}
+
+bool UIRaceScreen::RecordInput(bool isOn) {
+    if (isOn && Game::Level() && Game::Level()->HasRaceStarted()) {
+        LogError("Can't record input because the race has already started!");
+        return false;
+    }
+    g_input = isOn ? InputMode::Recorded : InputMode::Player;
+    if (UIRaceScreen* screen = Current())
+        screen->LoadRecording();
+    else
+        Route(VorlaUIEventCode::GoToScreen, ScreenNames::RaceScreen);
+    return true;
+}
+
+bool UIRaceScreen::PlaybackInput(bool isOn) {
+    const std::string name = InputRecording::CurrentName();
+    if (!InputRecording::Exists(name)) {
+        LogError("Playback does not exist for: " + name);
+        return false;
+    }
+    if (isOn && Game::Level()->HasRaceStarted()) {
+        LogError("Can't start playback because the race has already started!");
+        return false;
+    }
+    g_input = isOn ? InputMode::Played : InputMode::Player;
+    if (UIRaceScreen* screen = Current())
+        screen->LoadRecording();
+    else
+        Route(VorlaUIEventCode::GoToScreen, ScreenNames::RaceScreen);
+    return true;
+}
+
+void UIRaceScreen::LoadRecording() {
+    m_recording.Clear();
+    m_gasButton = m_brakeButton = m_notedGas = m_notedBrake = false;
+    if (*g_input == InputMode::Played) m_recording.Load(InputRecording::CurrentName());
+    const bool isPlaying = *g_input == InputMode::Played;
+    for (const Ref<VorlaRapidActionButton>& pedal : {m_gas, m_brake}) {
+        if (pedal) SetShown(&pedal->GetObject(), !isPlaying);
+    }
+    if (m_playbackText) SetShown(&m_playbackText->GetObject(), isPlaying);
+}
+
+// Noted as it reaches the truck, so that it does so again in the same frame.
+void UIRaceScreen::NoteInput() {
+    const float time = SecondsSinceStart();
+    if (m_gasButton != m_notedGas) m_recording.Note(RapidActionType::Gas, m_gasButton, time);
+    if (m_brakeButton != m_notedBrake) m_recording.Note(RapidActionType::Brake, m_brakeButton, time);
+    m_notedGas = m_gasButton;
+    m_notedBrake = m_brakeButton;
+}
+
+void UIRaceScreen::PlayRecording(const TruckController& truck) {
+    if (!Game::Level()->HasRaceStarted()) StartRace();
+    if (truck.IsDead()) return;
+    m_recording.Advance(SecondsSinceStart(), m_gasButton, m_brakeButton);
+    if (m_recording.WantsBoost(SecondsSinceStart())) UseTurbo();
 }
 
 // --- Pausing

@@ -3,6 +3,7 @@
 #include "ui/framework/VorlaRapidActionButton.h"
 #include "ui/framework/VorlaScreenBase.h"
 #include "ui/framework/VorlaText.h"
+#include "ui/screens/race/InputRecording.h"
 
 class Animator;
 class Level;
@@ -31,17 +32,23 @@ public:
     void StartRace();
     void UseTurbo();
 
+    // --- For developers: the next run is recorded until the player leaves the screen, or
+    // driven by the recording of this stage and truck. False when that can't be.
+    static bool RecordInput(bool isOn);
+    static bool PlaybackInput(bool isOn);
+
     Ref<UIImage> m_fuelBar, m_turboBar;
     Colour m_fuelFullColour{0, 1, 0, 1}, m_fuelEmptyColour{1, 0, 0, 1};
     Ref<VorlaRapidActionButton> m_turbo, m_gas, m_brake;
     Ref<VorlaAnimatedUI> m_turboAnimator;
     Ref<Animator> m_checkpointUIAnimator;
     Ref<VorlaText> m_turboCountText, m_distanceText, m_timeText, m_pbScoreText;
+    Ref<VorlaText> m_playbackText;  // in place of the pedals while a recording drives
     Ref<UIGhostLabel> m_ghostLabel;
     Ref<Object> m_testDriveLabel;
     float m_raceCanStart = 0;  // s of real time since the program's start
     FIELDS_AFTER(VorlaScreenBase, m_fuelBar, m_turboBar, m_fuelFullColour, m_fuelEmptyColour, m_turbo, m_gas, m_brake,
-                 m_turboAnimator, m_checkpointUIAnimator, m_turboCountText, m_distanceText, m_timeText, m_pbScoreText,
+                 m_turboAnimator, m_checkpointUIAnimator, m_turboCountText, m_distanceText, m_timeText, m_pbScoreText, m_playbackText,
                  m_ghostLabel, m_testDriveLabel, m_raceCanStart)
     MARKS({"m_testDriveLabel", FieldMark::Optional})
 
@@ -49,6 +56,12 @@ protected:
     virtual void UpdateText(const Level& level);
 
 private:
+    static UIRaceScreen* Current();  // null while it isn't open
+    void LoadRecording();
+    void PlayRecording(const TruckController& truck);
+    void NoteInput();
+    float SecondsSinceStart() const;
+
     void Hold(RapidActionType action, bool isHeld);
     Routine TakeHeldPedals();
     void PassInputOn(Level& level, TruckController& truck);
@@ -62,4 +75,8 @@ private:
     bool m_hasRunOutOfFuel = false;  // its overlay is shown
     bool m_isBoosting = false;       // until the turbo button reports that the boost is used
     int m_numBoostsAllowed = 0;      // left in this run
+
+    InputRecording m_recording;
+    bool m_notedGas = false, m_notedBrake = false;
+    double m_raceStartTime = 0;  // game time; 0 before the start
 };

@@ -211,7 +211,7 @@ void UIResultsSP::OnContinueButton() {
 }
 
 void UIResultsSP::OnAdClosed() {
-    AnalyticsCollector::Get()->Report("Adverts.InterstitialShown");
+    AnalyticsCollector::Get()->InterstitialShown();
     LeaveAdvert();
 }
 

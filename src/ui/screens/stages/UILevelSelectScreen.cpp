@@ -104,20 +104,17 @@ void UILevelSelectScreen::Select(int index, Object* source) {
             Game::Player()->SetSelectedStage(stages[static_cast<size_t>(index)]);
             EventRouter::Global().RouteEvent(FeedbackEventCode::LevelSelect);
         }
+        m_scrollRect->AutoScroll(static_cast<float>(index));  // so that its neighbours can be reached, too
     }
     UpdateUI();
     VorlaScreenBase::Select(index, source);
 }
 
 void UILevelSelectScreen::Next(Object* source) {
-    if (m_levelIndex + 1 >= m_scrollRect->ItemCount()) return;
-    Select(m_levelIndex + 1, source);
-    m_scrollRect->AutoScroll(static_cast<float>(m_levelIndex));
+    if (m_levelIndex + 1 < m_scrollRect->ItemCount()) Select(m_levelIndex + 1, source);
 }
 void UILevelSelectScreen::Prev(Object* source) {
-    if (m_levelIndex <= 0) return;
-    Select(m_levelIndex - 1, source);
-    m_scrollRect->AutoScroll(static_cast<float>(m_levelIndex));
+    if (m_levelIndex > 0) Select(m_levelIndex - 1, source);
 }
 
 // --- What is shown of the chosen one
@@ -218,9 +215,7 @@ void UILevelSelectScreen::UnlockStage() {
 }
 
 void UILevelSelectScreen::ScrollToLastLoadedLevel() {
-    const int index = PlaceOf(LoadedStage());
-    Select(index, nullptr);
-    m_scrollRect->AutoScroll(static_cast<float>(index));
+    Select(PlaceOf(LoadedStage()), nullptr);
 }
 
 // --- Going on
