@@ -160,8 +160,10 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
             continue;
         }
         const auto now = Clock::now();
-        // All frames are alike when nobody watches, so that what a client does twice happens twice.
-        world.Frame(options.isHeadless ? length : std::chrono::duration<double>(now - last).count());
+        // When nobody watches, frames are all alike, and of no length between what clients ask for: what a
+        // client does twice happens twice.
+        const double ownLength = automation && automation->OwnsTime() ? 0 : length;
+        world.Frame(options.isHeadless ? ownLength : std::chrono::duration<double>(now - last).count());
         last = now;
         // Behind by more than a frame, the game goes on from here instead of hurrying after it; and frames that
         // clients asked for in between put off the next one by no more than its length.

@@ -27,6 +27,7 @@ public:
         SetLogConsole(false);
     }
     ~TestPhone() {
+        FinishWriting();
         TheHost() = m_before;
         std::filesystem::remove_all(m_folder);
         SetLogConsole(true);
@@ -35,7 +36,10 @@ public:
     std::string File(const std::string& name) const { return m_folder + "/" + name; }
     std::string Read(const std::string& name) const { return ReadFile(File(name)).value_or("(no file)"); }
     void Write(const std::string& name, std::string_view content) const { WriteFile(File(name), content); }
-    bool Has(const std::string& name) const { return std::filesystem::exists(File(name)); }
+    bool Has(const std::string& name) const {
+        FinishWriting();
+        return std::filesystem::exists(File(name));
+    }
 
     std::vector<std::string> Logged() { return std::exchange(m_logged, {}); }  // since the last call
 
@@ -56,6 +60,7 @@ public:
         setrlimit(RLIMIT_FSIZE, &limit);
     }
     ~SmallDisk() {
+        FinishWriting();
         setrlimit(RLIMIT_FSIZE, &m_before);
         std::signal(SIGXFSZ, m_handler);
     }
@@ -71,9 +76,11 @@ template <class F>
 void KillDuring(int microseconds, const F& round) {
     int done[2];
     ASSERT_EQ(pipe(done), 0);
+    FinishWriting();  // the new process has none of this one's threads
     const pid_t child = fork();
     if (child == 0) {
         round();
+        FinishWriting();
         if (write(done[1], "!", 1) != 1) _exit(1);
         while (true) round();
     }

@@ -4,13 +4,63 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <condition_variable>
 #include <cstring>
+#include <deque>
 #include <filesystem>
+#include <mutex>
+#include <thread>
 
-#include "engine/base/Log.h"
+#include "engine/base/Guard.h"
 
 namespace {
+
+class Writer {
+public:
+    void Add(const std::string& path, std::function<void()> work) {
+        const std::lock_guard lock(m_mutex);
+        m_queue.push_back({path, std::move(work)});
+        if (m_queue.size() == 1) std::thread([this] { Run(); }).detach();
+    }
+    void Finish() {
+        std::unique_lock lock(m_mutex);
+        m_isDone.wait(lock, [this] { return m_queue.empty(); });
+    }
+    void FinishPath(const std::string& path) {
+        std::unique_lock lock(m_mutex);
+        m_isDone.wait(lock, [&] { return std::ranges::find(m_queue, path, &Job::path) == m_queue.end(); });
+    }
+
+private:
+    struct Job {
+        std::string path;
+        std::function<void()> work;
+    };
+
+    // Lives as long as there is work. A job stays in the queue until it is done.
+    void Run() {
+        std::unique_lock lock(m_mutex);
+        while (!m_queue.empty()) {
+            const Job& job = m_queue.front();
+            lock.unlock();
+            Guarded([&] { return "writing '" + job.path + "'"; }, nullptr, job.work);
+            lock.lock();
+            m_queue.pop_front();
+            m_isDone.notify_all();
+        }
+    }
+
+    std::mutex m_mutex;
+    std::condition_variable m_isDone;
+    std::deque<Job> m_queue;
+};
+
+Writer& TheWriter() {
+    static auto& writer = *new Writer;  // never freed: its thread may outlive all statics
+    return writer;
+}
 
 // 0, or the error's number.
 int WriteAll(const std::string& path, std::string_view content, mode_t mode) {
@@ -33,7 +83,11 @@ int WriteAll(const std::string& path, std::string_view content, mode_t mode) {
 
 }  // namespace
 
+void WriteLater(const std::string& path, std::function<void()> work) { TheWriter().Add(path, std::move(work)); }
+void FinishWriting() { TheWriter().Finish(); }
+
 std::optional<std::string> ReadFile(const std::string& path) {
+    TheWriter().FinishPath(path);
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) {
         if (errno != ENOENT) LogError("'" + path + "' can't be read: " + std::strerror(errno));

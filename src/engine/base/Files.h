@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -9,6 +10,13 @@
 
 // None when it is missing (which nobody logs) or can't be read.
 std::optional<std::string> ReadFile(const std::string& path);
+
+// Disks take up to 40 ms to write a file: too long for a frame. A thread of its own does such work
+// in the order asked for. Make the text first, for the work must touch nothing of the world.
+// ReadFile waits for work on its own path; whoever looks at files in another way, deletes them,
+// forks, or tells others that something is saved calls FinishWriting first.
+void WriteLater(const std::string& path, std::function<void()> work);
+void FinishWriting();
 
 enum class FileAccess { Everybody, OwnerOnly };
 

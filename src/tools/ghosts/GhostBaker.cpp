@@ -54,7 +54,10 @@ public:
         m_trucks->Init();
         m_stages->Init();
     }
-    ~Racing() { std::filesystem::remove_all(TheHost().dataFolder); }
+    ~Racing() {
+        FinishWriting();
+        std::filesystem::remove_all(TheHost().dataFolder);
+    }
 
     const std::vector<Ref<StageInfo>>& Stages() const { return m_stages->Stages(); }
 

@@ -95,6 +95,7 @@ TEST_F(Boot, KeyboardDrives) {
 
 TEST_F(Boot, ServicesHearOfARaceWhenItIsOverAndWriteNothingMeanwhile) {
     const auto countBytes = [&] {
+        FinishWriting();
         uintmax_t bytes = 0;
         for (const auto& file : std::filesystem::recursive_directory_iterator(phone.File("")))
             bytes += file.is_regular_file() ? file.file_size() : 0;

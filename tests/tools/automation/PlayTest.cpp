@@ -149,6 +149,24 @@ TEST(PlayedGame, AnotherStageStartsWhileTheResultsAreOnTheirWay) {
     EXPECT_EQ(game.Fact("Truck"), "Buggy");
 }
 
+TEST(PlayedGame, TheSameScriptIsTheSameRaceHoweverSlowTheClientIs) {
+    std::vector<std::string> ends;
+    for (const useconds_t pause : {0, 30'000}) {
+        RunningGame game;
+        game.Call("StartStage", {{"stage", "Tropical02"}, {"truck", "Micro"}});
+        for (int press = 0; press < 5; ++press) {
+            game.Hold("gas");
+            usleep(pause);
+            game.Frames(50);
+            game.LetGo("gas");
+            usleep(pause);
+            game.Frames(7);
+        }
+        ends.push_back(game.Fact("RaceTime") + " s, " + game.Fact("StageDistance") + " m");
+    }
+    EXPECT_EQ(ends[0], ends[1]);
+}
+
 TEST(PlayedGame, TenRacesInARow) {
     RunningGame game;
     game.WaitFor("Screen", "RaceScreen");
