@@ -30,15 +30,15 @@ void UIRespawn::CheckRespawnState() {
     if (costs.empty()) return;
     const size_t respawns = static_cast<size_t>(Game::Level()->NumRespawns());
     m_respawnCost = Currency::Amount(Currency::k_premium, costs[std::min(respawns, costs.size() - 1)]);
-    if (m_respawnCostText) m_respawnCostText->SetText(m_respawnCost.AsString());
+    m_respawnCostText->SetText(m_respawnCost.AsString());
 }
 
 void UIRespawn::ShowDeath() {
     const TruckController* truck = Game::Level()->PlayerTruckController();
     if (!truck || !truck->IsDead()) return;
     const auto show = [this](const char* key, const std::shared_ptr<Sprite>& icon) {
-        if (m_deathText) m_deathText->SetText(VorlaCore::Localise(key));
-        if (m_deathIcon) m_deathIcon->SetSprite(icon);
+        m_deathText->SetText(VorlaCore::Localise(key));
+        m_deathIcon->SetSprite(icon);
     };
     switch (truck->CauseOfDeath()) {
         case CauseOfDeath::Mascot:
@@ -61,7 +61,7 @@ void UIRespawn::OnWillTransitionIn() {
     }
     PlaySound(SoundClipNames::PopupOpening1);
     const AdsManager* adverts = Game::AdsManager();
-    if (m_adRespawnButton) m_adRespawnButton->GetObject().SetActive(adverts && adverts->IsRewardedAdReadyToPlay());
+    m_adRespawnButton->GetObject().SetActive(adverts && adverts->IsRewardedAdReadyToPlay());
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
 }
 
