@@ -1,5 +1,3 @@
-#include "phone/Phone.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/device/Device.h"
@@ -7,6 +5,7 @@
 #include "engine/scene/World.h"
 #include "phone/AppPlatform.h"
 #include "phone/Network.h"
+#include "phone/Phone.h"
 #include "phone/PhoneServer.h"
 #include "platform/TestPhone.h"
 

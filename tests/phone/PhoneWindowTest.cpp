@@ -1,10 +1,9 @@
-#include "phone/PhoneWindow.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/audio/Audio.h"
 #include "engine/ui/ScreenDriver.h"
 #include "engine/ui/ScreenFile.h"
+#include "phone/PhoneWindow.h"
 #include "phone/StoreReview.h"
 #include "platform/TestPhone.h"
 

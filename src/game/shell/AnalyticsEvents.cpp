@@ -85,7 +85,7 @@ void AnalyticsCollector::OfferBought(const Offer& offer) {
 AnalyticsCollector::Payload AnalyticsCollector::CustomisationPayload(const std::string& truckName, const Items& items) {
     std::string types, parts;
     for (const CustomisationItem* item : items) {
-        const std::string category = item->m_category == CustomisationItem::Category::Mascots    ? "Mascot"
+        const std::string category = item->m_category == CustomisationItem::Category::Mascots     ? "Mascot"
                                      : item->m_category == CustomisationItem::Category::PaintJobs ? "Paint"
                                                                                                   : "Wheels";
         types += (types.empty() ? "" : ",") + category;

@@ -38,7 +38,8 @@ void AppsflyerAnalyticsStrategy::Initialize(const AnalyticsProviderConfiguration
 void AppsflyerAnalyticsStrategy::StartSession() {
     Service().Start();
     IsSessionStarted = true;
-    if (m_logging) VorlaCore::Log("<color=#ff00ff>VorlaAnalytics[Appsflyer]</color>VorlaAnalytics[AppsFlyer]: Start Session.");
+    if (m_logging)
+        VorlaCore::Log("<color=#ff00ff>VorlaAnalytics[Appsflyer]</color>VorlaAnalytics[AppsFlyer]: Start Session.");
 }
 void AppsflyerAnalyticsStrategy::EndSession() {
     IsSessionStarted = false;
@@ -64,8 +65,8 @@ void AppsflyerAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, i
                                           {"Bonus", FormatFloat(bonus)}});
 }
 
-void AppsflyerAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount,
-                                                  const std::string& type, const std::string& name, float discount) {
+void AppsflyerAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
+                                                  const std::string& name, float discount) {
     Service().SendEvent("CurrencySpent", {{"SpentCurrency", currency},
                                           {"Amount", std::to_string(amount)},
                                           {"ItemType", type},
