@@ -34,7 +34,10 @@ public:
     }
 
     std::string File(const std::string& name) const { return m_folder + "/" + name; }
-    std::string Read(const std::string& name) const { return ReadFile(File(name)).value_or("(no file)"); }
+    std::string Read(const std::string& name) const {
+        FinishWriting();
+        return ReadFile(File(name)).value_or("(no file)");
+    }
     void Write(const std::string& name, std::string_view content) const { WriteFile(File(name), content); }
     bool Has(const std::string& name) const {
         FinishWriting();

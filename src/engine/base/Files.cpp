@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <mutex>
 #include <thread>
+#include <sstream>
 
 #include "engine/base/Guard.h"
 
@@ -81,6 +82,24 @@ int WriteAll(const std::string& path, std::string_view content, mode_t mode) {
     return error;
 }
 
+struct Replacement {
+    std::string path, beside, old;
+};
+
+// Does nothing for those that are in place already.
+bool PutInPlace(const std::vector<Replacement>& files) {
+    bool isDone = true;
+    for (const Replacement& file : files) {
+        std::error_code ignored;
+        if (!std::filesystem::exists(file.beside, ignored)) continue;
+        if (!file.old.empty()) std::rename(file.path.c_str(), file.old.c_str());  // there may be none yet
+        if (std::rename(file.beside.c_str(), file.path.c_str()) == 0) continue;
+        LogError("'" + file.path + "' can't be replaced: " + std::strerror(errno));
+        isDone = false;
+    }
+    return isDone;
+}
+
 }  // namespace
 
 void WriteLater(const std::string& path, std::function<void()> work) { TheWriter().Add(path, std::move(work)); }
@@ -117,4 +136,32 @@ bool WriteFile(const std::string& path, std::string_view content, FileAccess acc
     std::filesystem::remove(beside, ignored);
     LogError("'" + path + "' can't be written: " + std::strerror(error));
     return false;
+}
+
+bool WriteTogether(const std::string& mark, const std::vector<NewFile>& files) {
+    std::string lines;
+    std::vector<Replacement> replacements;
+    for (const NewFile& file : files) {
+        const Replacement& made = replacements.emplace_back(
+            file.path, file.beside.empty() ? file.path + ".next" : file.beside, file.old);
+        if (!WriteFile(made.beside, file.content, file.access)) return false;
+        lines += made.path + "\n" + made.beside + "\n" + made.old + "\n";
+    }
+    if (!WriteFile(mark, lines) || !PutInPlace(replacements)) return false;
+    std::error_code ignored;
+    std::filesystem::remove(mark, ignored);
+    return true;
+}
+
+void FinishTogether(const std::string& mark) {
+    FinishWriting();
+    std::error_code ignored;
+    if (!std::filesystem::exists(mark, ignored)) return;
+    std::istringstream lines(ReadFile(mark).value_or(""));
+    std::vector<Replacement> files;
+    Replacement file;
+    while (std::getline(lines, file.path) && std::getline(lines, file.beside) && std::getline(lines, file.old)) {
+        files.push_back(file);
+    }
+    if (PutInPlace(files)) std::filesystem::remove(mark, ignored);
 }

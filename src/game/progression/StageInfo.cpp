@@ -192,6 +192,7 @@ void StageInfo::OnRunCompleted(bool uploadResult) {
     const Level* level = Game::Level();
     TruckController* controller = truck ? truck->TruckController() : nullptr;
     if (!controller || !level || !m_save) return;
+    const SavedAsOne together;  // coins, records and rewards
 
     const VehicleType type = truck->Type();
     const int prestige = truck->SelectedPrestigeLevel();

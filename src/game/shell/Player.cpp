@@ -270,13 +270,9 @@ void Player::CheckForLDU() const {
 
 void Player::OnCloudLoad(bool success, bool tookServerSave) {
     if (!success || !tookServerSave) return;
-    const Save& save = *SaveManager::Current();
     TruckLibrary& trucks = *Game::TruckLibrary();
     SetLibrary& stages = *Game::SetLibrary();
-    for (const Ref<Truck>& truck : trucks.Trucks()) {
-        const auto balance = save.m_currencyBalances.find(truck->CurrencyName());
-        if (balance != save.m_currencyBalances.end()) Game::Currency()->SetBalance(balance->first, balance->second);
-    }
+    Game::Currency()->TakeBalancesFromSave();
     Leaderboard::DeleteAllSaves();
     trucks.Reset();
     stages.Reset();

@@ -174,6 +174,13 @@ void Prefs::Save(bool force) {
     m_isDirty = false;
 }
 
+NewFile Prefs::TakeForWriting() {
+    m_isDirty = false;
+    return {.path = m_path, .content = ToString(), .access = FileAccess::OwnerOnly};
+}
+
+std::string Prefs::MarkOfTogether() { return VorlaCore::GetGameStorageDirectory() + "replacing"; }
+
 void Prefs::Load() {
     m_isDirty = false;
     m_entries.clear();

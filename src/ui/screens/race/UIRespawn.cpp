@@ -92,11 +92,11 @@ void UIRespawn::StopListening() {
 
 void UIRespawn::OnBuyRespawnClicked() {
     Currency* currency = Game::Currency();
-    if (currency->CanAfford(m_respawnCost)) {
+    const bool isPaid = currency->Buy(m_respawnCost, [this, currency] {
         currency->SpendOfflineCurrency(m_respawnCost, Currency::PurchaseType::HotState, "Respawn", true);
         Respawn();
-        return;
-    }
+    });
+    if (isPaid) return;
     const int missing = m_respawnCost.Quantity() - currency->GetBalance(Currency::k_premium);
     NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, {});
     data.m_goToStore = true;
