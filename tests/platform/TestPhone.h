@@ -14,8 +14,9 @@
 #include "engine/base/Log.h"
 #include "engine/device/HostInfo.h"
 
-// A phone fresh from the shop: an empty data folder and an id that never
-// changes, so that files have known bytes. Hears the log and keeps it quiet.
+// A phone fresh from the shop, whose player has said that he is grown up: a data
+// folder with that answer, and an id that never changes, so that files have
+// known bytes. Hears the log and keeps it quiet.
 class TestPhone {
 public:
     TestPhone() : m_folder(testing::TempDir() + "phone" + std::to_string(getpid())), m_before(TheHost()) {
@@ -24,6 +25,7 @@ public:
         TheHost().dataFolder = m_folder;
         TheHost().phoneFolder = m_folder + "/phone";
         TheHost().androidId = "0123456789abcdef";
+        Write("engine.json", R"({"PlayerAgeGroup": 3})");
         SetLogConsole(false);
     }
     ~TestPhone() {

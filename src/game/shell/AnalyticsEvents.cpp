@@ -15,7 +15,7 @@
 
 namespace {
 
-AnalyticsCollector::Payload Age() { return {{"Age", EnumName(ConsentManager::GetAgeGroup())}}; }
+AnalyticsCollector::Payload Age() { return {{"Age", EnumName(ConsentManager::Get()->Age().GetAgeGroup())}}; }
 
 std::string WorkshopBalance() {
     return std::to_string(Game::Currency() ? Game::Currency()->GetBalance(Currency::k_workshop) : 0);

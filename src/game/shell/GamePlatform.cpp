@@ -124,7 +124,7 @@ void GamePlatform::CreateVorlaAds() const {
         return;
     }
     VorlaAds& ads = *VorlaAds::Create();
-    ads.Initialize(!m_enablePersonalizedAds, ConsentManager::IsAgeRestricted());
+    ads.Initialize(!m_enablePersonalizedAds, ConsentManager::Get()->AgeRestrictions().isAgeRestricted);
     const auto banner = std::ranges::find(ads.m_adZones, VorlaAds::AdType::k_banner, &VorlaAds::AdZone::m_adType);
     if (banner != ads.m_adZones.end()) VorlaAds::CreateBanner(*banner, false);
     VorlaBillboards::Create()->Initialize(m_enablePersonalizedAds);

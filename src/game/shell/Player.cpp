@@ -22,7 +22,7 @@
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/CloudProfileManager.h"
 #include "platform/backend/LoginManager.h"
-#include "platform/consent/ConsentManager.h"
+#include "platform/consent/CCPAConsent.h"
 #include "platform/core/AppSettings.h"
 #include "platform/core/GooglePlayReview.h"
 #include "platform/core/VorlaCore.h"

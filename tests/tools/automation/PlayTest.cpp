@@ -10,6 +10,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/net/Http.h"
 #include "engine/scene/World.h"
@@ -21,6 +22,7 @@ public:
     RunningGame() : m_folder(testing::TempDir() + "played-game" + std::to_string(getpid())) {
         std::filesystem::remove_all(m_folder);
         std::filesystem::create_directories(m_folder);
+        WriteFile(m_folder + "/engine.json", R"({"PlayerAgeGroup": 3})");
         int ends[2];
         if (pipe(ends) != 0) throw std::runtime_error("no pipe");
         m_process = fork();
@@ -169,7 +171,9 @@ TEST(PlayedGame, TheSameScriptIsTheSameRaceHoweverSlowTheClientIs) {
 
 TEST(PlayedGame, TenRacesInARow) {
     RunningGame game;
-    game.WaitFor("Screen", "RaceScreen");
+    game.WaitFor("Popup", "TermsOfServicePopup");
+    game.Click("TermsOfServicePopup/frame/frame/confirmButton");
+    game.WaitFor("Popup", "");
     long afterSeventh = 0;
     for (int race = 0; race < 10; ++race) {
         SCOPED_TRACE("race " + std::to_string(race));
