@@ -119,6 +119,7 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
     const std::vector<Ref<StageInfo>> stages = racing.Stages();
     const auto listed = std::ranges::find(stages, name, [](const Ref<StageInfo>& stage) { return stage->m_levelName; });
     StageInfo& stage = listed == stages.end() ? *stages.front() : **listed;
+    if (!stage.Leaderboard()) stage.Reset();  // a first stage that this player doesn't have
     if (listed != stages.end()) ghosts.LoadReplays(stage.m_id);
 
     bool haveAllArrived = true;
