@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/render/Texture.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
@@ -45,6 +46,12 @@ void SetPicture(UIImage* image, std::shared_ptr<Sprite> sprite) {
 }
 
 }  // namespace
+
+void UILevelSelectScreen::Prepare() {
+    const StageInfo* stage = Game::SetLibrary() ? Game::SetLibrary()->GetPendingStageUnlock() : nullptr;
+    if (!stage) stage = LoadedStage();
+    if (stage) LoadResourceAsync<Texture>(stage->LevelImageName());
+}
 
 void UILevelSelectScreen::RefreshContent(const Value& payload) {
     Player* player = Game::Player();
