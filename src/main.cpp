@@ -30,6 +30,7 @@
 #include "tools/automation/Server.h"
 #include "tools/automation/VorlaAppium.h"
 #include "tools/ghosts/GhostBaker.h"
+#include "tools/ghosts/StageTrial.h"
 #include "ui/framework/Sticky.h"
 
 namespace {
@@ -42,7 +43,10 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --phone=FILE       how the simulated phone answers: see src/phone/Phone.h
   --automation       let programs on this machine play: see docs/automation.md
   --bake-ghosts      record the ghosts that come with the game anew, and end;
-                     a stage's name behind it means only that one
+                     the name of a stage or of a ghost behind it means only those
+  --try-stage NAME   drive a stage with every truck, from clumsily to carefully, and
+                     tell how it went; a truck's name behind it means only that one,
+                     and PICTURES=FOLDER leaves there what was seen
   -reset             forget all progress and settings
   -skiptutorial      leave out the introduction
   -unlockAll         open all trucks and stages
@@ -59,7 +63,8 @@ struct Options {
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
-    std::optional<std::string> ghosts;  // of that stage; empty: of all
+    std::optional<std::string> ghosts;  // by name; empty: all
+    std::string stageToTry, truckToTry;  // no truck: all
 };
 
 // What begins with a single dash is left to the game: see Game::Platform.
@@ -80,6 +85,9 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.scene = arguments[++i];
         } else if (name == "--bake-ghosts") {
             options.ghosts = hasValue ? arguments[++i] : "";
+        } else if (name == "--try-stage" && hasValue) {
+            options.stageToTry = arguments[++i];
+            if (i + 1 < arguments.size()) options.truckToTry = arguments[++i];
         } else if (name.starts_with("--") && !name.starts_with("--host=") && !name.starts_with("--phone=")) {
             if (name != "--help") std::fprintf(stderr, "'%s' can't be understood.\n", name.c_str());
             return std::nullopt;
@@ -160,8 +168,10 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
             continue;
         }
         const auto now = Clock::now();
-        // All frames are alike when nobody watches, so that what a client does twice happens twice.
-        world.Frame(options.isHeadless ? length : std::chrono::duration<double>(now - last).count());
+        // When nobody watches, frames are all alike, and of no length between what clients ask for: what a
+        // client does twice happens twice.
+        const double ownLength = automation && automation->OwnsTime() ? 0 : length;
+        world.Frame(options.isHeadless ? ownLength : std::chrono::duration<double>(now - last).count());
         last = now;
         // Behind by more than a frame, the game goes on from here instead of hurrying after it; and frames that
         // clients asked for in between put off the next one by no more than its length.
@@ -185,6 +195,7 @@ int main(int argc, char** argv) {
         std::fputs(k_help, isAsked ? stdout : stderr);
         return isAsked ? EXIT_SUCCESS : EXIT_FAILURE;
     }
+    if (!options->stageToTry.empty()) return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;
     if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
     TheRandom().Seed(static_cast<int32_t>(std::chrono::system_clock::now().time_since_epoch().count()));
 

@@ -90,7 +90,7 @@ void LruCache<TKey, TValue>::Add(const TKey& key, TValue value) {
         m_list.emplace_front(key, std::move(value));
     } else {
         const Node oldest = std::prev(m_list.end());
-        Evicted(oldest->first, oldest->second);  // if a listener throws, nothing has changed yet
+        Evicted.CallOrThrow(oldest->first, oldest->second);  // if a listener throws, nothing has changed yet
         m_dict.erase(oldest->first);
         *oldest = {key, std::move(value)};
         MoveToFront(oldest);

@@ -4,10 +4,12 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/Guard.h"
 #include "engine/base/Ref.h"
 
 // A list of callbacks that one class offers to all others, called in the order
-// in which they were added. With an owner, a callback ends with it.
+// in which they were added. With an owner, a callback ends with it. What one of
+// them throws is logged, and the others still hear.
 //
 //   Multicast<bool> AsyncLoadComplete;
 //   AsyncLoadComplete.Add(this, [this](bool succeeded) { … });
@@ -35,11 +37,11 @@ public:
     }
 
     void operator()(A... arguments) {
-        std::erase_if(m_entries, [](const Entry& entry) { return entry.IsOver(); });
-        const auto entries = m_entries;  // callbacks may add and remove
-        for (const Entry& entry : entries) {
-            if (!entry.IsOver()) entry.callback(arguments...);
-        }
+        Each([&](const Callback& callback) { Guarded("a listener", nullptr, [&] { callback(arguments...); }); });
+    }
+    // For callers who must know: the first that throws ends the call.
+    void CallOrThrow(A... arguments) {
+        Each([&](const Callback& callback) { callback(arguments...); });
     }
 
 private:
@@ -50,6 +52,14 @@ private:
         Callback callback;
         bool IsOver() const { return hasOwner && !Tracked::IsAlive(owner); }
     };
+    template <class F>
+    void Each(const F& call) {
+        std::erase_if(m_entries, [](const Entry& entry) { return entry.IsOver(); });
+        const auto entries = m_entries;  // callbacks may add and remove
+        for (const Entry& entry : entries) {
+            if (!entry.IsOver()) call(entry.callback);
+        }
+    }
     std::vector<Entry> m_entries;
     Id m_nextId = 1;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <thread>
 
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
@@ -67,12 +68,9 @@ Outcome ReadOutcome(std::string_view text) {
         outcome.data = ParseJson(rest.substr(brace));
         rest = Trim(rest.substr(0, brace));
     }
-    static const std::map<std::string, PhoneResult> results = {{"", PhoneResult::Succeed},
-                                                               {"succeed", PhoneResult::Succeed},
-                                                               {"fail", PhoneResult::Fail},
-                                                               {"cancel", PhoneResult::Cancel},
-                                                               {"silent", PhoneResult::Silent},
-                                                               {"ask", PhoneResult::Ask}};
+    static const std::map<std::string, PhoneResult> results = {
+        {"", PhoneResult::Succeed},      {"succeed", PhoneResult::Succeed}, {"fail", PhoneResult::Fail},
+        {"cancel", PhoneResult::Cancel}, {"silent", PhoneResult::Silent},   {"ask", PhoneResult::Ask}};
     const std::string word = TakeWord(rest);
     const auto result = results.find(word);
     if (result == results.end())
@@ -136,7 +134,8 @@ void Phone::ReadScript() {
             try {
                 Follow(name, outcomes);
             } catch (const std::exception& error) {
-                const auto at = text->begin() + static_cast<std::ptrdiff_t>(std::min(text->find('"' + name + '"'), text->size()));
+                const auto at =
+                    text->begin() + static_cast<std::ptrdiff_t>(std::min(text->find('"' + name + '"'), text->size()));
                 const auto line = 1 + std::count(text->begin(), at, '\n');
                 LogError(file + ":" + std::to_string(line) + ": " + error.what());
             }
@@ -223,11 +222,16 @@ void Phone::Answer(const PhoneOperation& operation, Outcome outcome, std::functi
 }
 
 void Phone::Open(PhoneQuestion question, std::function<void(const Outcome&)> onAnswer) {
-    After(0, [question = std::move(question), onAnswer = std::move(onAnswer)] { PhoneWindow::Open(question, onAnswer); });
+    After(0,
+          [question = std::move(question), onAnswer = std::move(onAnswer)] { PhoneWindow::Open(question, onAnswer); });
 }
 
 void Phone::After(double seconds, std::function<void()> action) {
     m_due.push_back({m_world.Time().real + seconds, std::move(action)});
+}
+
+void Phone::OnOtherThread(const std::function<void()>& action) {
+    std::thread([&] { Guarded("a call of the phone", nullptr, action); }).join();
 }
 
 void Phone::Update() {

@@ -45,7 +45,7 @@ struct PhoneEvent {
 
 // One of the phone's own windows: PhoneWindow.h
 struct PhoneQuestion {
-    std::string window;                             // its file
+    std::string window;                               // its file
     OrderedMap<std::string, std::string> texts = {};  // by the element's name
     std::function<void(PhoneWindow&)> prepare = {};   // whatever else is to be set before it is seen
 };
@@ -86,6 +86,8 @@ public:
     Outcome Now(const PhoneOperation& operation);  // for what can't wait; never silent
     void Open(PhoneQuestion question, std::function<void(const Outcome&)> onAnswer);  // in the next frame
     void After(double seconds, std::function<void()> action);
+    // For callbacks that a real phone makes from a thread of its own. This one waits meanwhile.
+    static void OnOtherThread(const std::function<void()>& action);
     // Who hears it keeps it until the game wants it, as a phone does. What the script lets happen at once has
     // happened when the phone is made.
     void On(const PhoneEvent& event, std::function<void(const Outcome&)> hear) { m_hearers[&event] = std::move(hear); }
@@ -96,7 +98,7 @@ public:
     // What it was told, a line each in log/SERVICE.log of the phone's folder. From any thread; never holds up a frame.
     void Log(const std::string& service, ValueMap record);
     std::vector<Value> Logged(const std::string& service);  // all lines, in the order they came
-    void HoldLogs(bool areHeld);  // during a race nothing is written
+    void HoldLogs(bool areHeld);                            // during a race nothing is written
 
     // --- For tests and the automation server
     // How an operation ends the next time, or an event that happens: "fail CODE", "after 5 succeed {"id": 3}".
@@ -133,12 +135,12 @@ private:
 };
 
 // In the .cpp of a simulated service, which is made with the phone: what costs time belongs into its first use.
-#define PHONE_SERVICE(Interface, Simulated)                                                              \
-    [[maybe_unused]] static const bool g_registered##Simulated =                                         \
-        (Phone::Register(typeid(Interface),                                                              \
-                         [](Phone& phone) -> std::shared_ptr<void> {                                     \
-                             return std::shared_ptr<Interface>(std::make_shared<Simulated>(phone));      \
-                         }),                                                                             \
+#define PHONE_SERVICE(Interface, Simulated)                                                         \
+    [[maybe_unused]] static const bool g_registered##Simulated =                                    \
+        (Phone::Register(typeid(Interface),                                                         \
+                         [](Phone& phone) -> std::shared_ptr<void> {                                \
+                             return std::shared_ptr<Interface>(std::make_shared<Simulated>(phone)); \
+                         }),                                                                        \
          true);
 
 // For those who can't go on without an answer: passes the first one on, and

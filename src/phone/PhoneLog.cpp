@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double k_pause = 2;                 // s between two writes
+constexpr double k_pause = 2;                  // s between two writes
 constexpr std::uintmax_t k_longest = 4 << 20;  // bytes; a longer one is put aside before the next line
 
 std::string FileOf(const std::string& service) { return TheHost().phoneFolder + "/log/" + service + ".log"; }

@@ -17,9 +17,8 @@ namespace {
 
 const PhoneOperation k_answer{"Server.Answer", 0};
 
-const std::map<std::string, std::string> k_contentTypes = {{".json", "application/json"},
-                                                           {".png", "image/png"},
-                                                           {".jpg", "image/jpeg"}};
+const std::map<std::string, std::string> k_contentTypes = {
+    {".json", "application/json"}, {".png", "image/png"}, {".jpg", "image/jpeg"}};
 
 std::optional<PhoneServer::Response> ReadAnswer(std::string path) {
     if (path.find("..") != path.npos) return std::nullopt;
@@ -29,8 +28,8 @@ std::optional<PhoneServer::Response> ReadAnswer(std::string path) {
         auto content = ReadFile(folder + "/server" + path);
         if (!content) continue;
         if (path.ends_with(".json")) content = ToJson(ParseContentJson(*content, path));  // without its comments
-        return PhoneServer::Response{
-            200, std::move(*content), type == k_contentTypes.end() ? "application/octet-stream" : type->second};
+        return PhoneServer::Response{200, std::move(*content),
+                                     type == k_contentTypes.end() ? "application/octet-stream" : type->second};
     }
     return std::nullopt;
 }
@@ -102,6 +101,6 @@ PhoneServer::Response PhoneServer::Respond(const Request& request) {
         path.erase(path.rfind('/') + 1);
     }
     if (auto answer = ReadAnswer(request.path)) return std::move(*answer);
-    LogWarning("The phone's server has nothing for " + request.path);
+    if (m_missing.insert(request.path).second) LogWarning("The phone's server has nothing for " + request.path);
     return {404};
 }

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -47,5 +48,6 @@ private:
     std::condition_variable m_answered;
     std::vector<std::shared_ptr<Call>> m_calls;  // not yet seen by the main thread
     bool m_isClosing = false;
+    std::set<std::string> m_missing;  // paths that the log knows of
     std::unique_ptr<HttpListener> m_listener;
 };

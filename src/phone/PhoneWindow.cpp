@@ -45,11 +45,16 @@ void PhoneWindow::SetText(std::string_view element, std::string text) {
 void PhoneWindow::OnWake() {
     m_openedAt = GetWorld().Time().real;
     if (auto* animator = GetObject().Find<Animator>()) animator->SetTrigger("TransitionIn");
-    if (m_silencesGame) GetWorld().Service<Audio>().SetAsleep(true);
+    SilenceGame(true);
     if (!m_takesAll) return;
     auto& hands = GetObject().Add<EventSystem>();
     hands.m_onBack = [this] { Close("cancel"); };
     hands.TakeAll();
+}
+
+void PhoneWindow::SilenceGame(bool isSilent) const {
+    Audio* audio = m_silencesGame ? GetWorld().ServiceIfMade<Audio>() : nullptr;
+    if (audio) audio->SetAsleep(isSilent);
 }
 
 void PhoneWindow::Close(std::string outcome) {
@@ -69,11 +74,11 @@ void PhoneWindow::OnFrame() {
 }
 
 void PhoneWindow::OnPause(bool isPaused) {
-    if (m_silencesGame && !isPaused) GetWorld().Service<Audio>().SetAsleep(true);  // coming back woke it
+    if (!isPaused) SilenceGame(true);  // coming back woke it
 }
 
 void PhoneWindow::End() {
-    if (m_silencesGame) GetWorld().Service<Audio>().SetAsleep(false);
+    SilenceGame(false);
     // In the next frame, when the game has its hands back.
     GetWorld().Service<Phone>().After(0, [onAnswer = std::move(m_onAnswer), outcome = ReadOutcome(m_outcome)] {
         if (onAnswer) onAnswer(outcome);

@@ -31,11 +31,12 @@ public:
 
     FIELDS_AFTER(UIComponent, m_takesAll, m_silencesGame, m_closesAfter)
 
-    bool m_takesAll = true;        // off: the game goes on under it, and only its keys are its own
+    bool m_takesAll = true;  // off: the game goes on under it, and only its keys are its own
     bool m_silencesGame = false;
     float m_closesAfter = 0;  // s, with "cancel"; 0: never by itself
 
 private:
+    void SilenceGame(bool isSilent) const;
     void End();
 
     std::function<void(const Outcome&)> m_onAnswer;

@@ -1,8 +1,7 @@
-#include "phone/CloudStore.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/scene/World.h"
+#include "phone/CloudStore.h"
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
 

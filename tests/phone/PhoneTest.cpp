@@ -1,5 +1,3 @@
-#include "phone/Phone.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/device/Device.h"
@@ -7,6 +5,7 @@
 #include "engine/scene/World.h"
 #include "phone/AppPlatform.h"
 #include "phone/Network.h"
+#include "phone/Phone.h"
 #include "phone/PhoneServer.h"
 #include "platform/TestPhone.h"
 
@@ -136,7 +135,8 @@ TEST_F(PhoneServerTest, AnswersFromServicesAndFiles) {
     EXPECT_EQ(Get("/api/news")->Header("content-type"), "application/json");
     EXPECT_THAT(m_phone.Logged(), IsEmpty());
     EXPECT_EQ(Get("/%2e%2e/secret")->Status(), 404);
-    EXPECT_THAT(m_phone.Logged(), ElementsAre(HasSubstr("has nothing for")));
+    EXPECT_EQ(Get("/%2e%2e/secret")->Status(), 404);
+    EXPECT_THAT(m_phone.Logged(), ElementsAre(HasSubstr("has nothing for"))) << "once is enough";
     phone.SetNext("Server.Answer", "fail 503");
     EXPECT_EQ(Get("/api/news")->Status(), 503);
 }

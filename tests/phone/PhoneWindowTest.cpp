@@ -1,9 +1,9 @@
-#include "phone/PhoneWindow.h"
-
 #include <gmock/gmock.h>
 
+#include "engine/audio/Audio.h"
 #include "engine/ui/ScreenDriver.h"
 #include "engine/ui/ScreenFile.h"
+#include "phone/PhoneWindow.h"
 #include "phone/StoreReview.h"
 #include "platform/TestPhone.h"
 
@@ -80,6 +80,23 @@ TEST_F(PhoneWindowTest, GoesWithTheBackKeyWhichTheGameDoesNotHear) {
     m_player.Wait(0.5);
     EXPECT_THAT(m_answers, ElementsAre(""));
     EXPECT_FALSE(m_player.IsSeen("PhoneReview"));
+}
+
+TEST_F(PhoneWindowTest, AnAdvertSilencesTheGame) {
+    auto& audio = m_world.Service<Audio>();
+    audio.ListenIn();
+    m_player.Frames(3);
+    EXPECT_FALSE(audio.Heard().empty());
+    PhoneWindow* advert = PhoneWindow::Open({.window = "PhoneAdvert"}, {});
+    m_player.Frames(3);
+    EXPECT_TRUE(audio.Heard().empty());
+    m_world.Pause(true);
+    m_world.Pause(false);
+    m_player.Frames(3);
+    EXPECT_TRUE(audio.Heard().empty()) << "back from another app, the advert still plays";
+    advert->Close("cancel");
+    m_player.Wait(0.5);
+    EXPECT_FALSE(audio.Heard().empty());
 }
 
 TEST_F(PhoneWindowTest, IsLeftOutWhereTheScriptHasTheAnswer) {

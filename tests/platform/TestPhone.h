@@ -14,8 +14,9 @@
 #include "engine/base/Log.h"
 #include "engine/device/HostInfo.h"
 
-// A phone fresh from the shop: an empty data folder and an id that never
-// changes, so that files have known bytes. Hears the log and keeps it quiet.
+// A phone fresh from the shop, whose player has said that he is grown up: a data
+// folder with that answer, and an id that never changes, so that files have
+// known bytes. Hears the log and keeps it quiet.
 class TestPhone {
 public:
     TestPhone() : m_folder(testing::TempDir() + "phone" + std::to_string(getpid())), m_before(TheHost()) {
@@ -24,18 +25,26 @@ public:
         TheHost().dataFolder = m_folder;
         TheHost().phoneFolder = m_folder + "/phone";
         TheHost().androidId = "0123456789abcdef";
+        Write("engine.json", R"({"PlayerAgeGroup": 3})");
         SetLogConsole(false);
     }
     ~TestPhone() {
+        FinishWriting();
         TheHost() = m_before;
         std::filesystem::remove_all(m_folder);
         SetLogConsole(true);
     }
 
     std::string File(const std::string& name) const { return m_folder + "/" + name; }
-    std::string Read(const std::string& name) const { return ReadFile(File(name)).value_or("(no file)"); }
+    std::string Read(const std::string& name) const {
+        FinishWriting();
+        return ReadFile(File(name)).value_or("(no file)");
+    }
     void Write(const std::string& name, std::string_view content) const { WriteFile(File(name), content); }
-    bool Has(const std::string& name) const { return std::filesystem::exists(File(name)); }
+    bool Has(const std::string& name) const {
+        FinishWriting();
+        return std::filesystem::exists(File(name));
+    }
 
     std::vector<std::string> Logged() { return std::exchange(m_logged, {}); }  // since the last call
 
@@ -56,6 +65,7 @@ public:
         setrlimit(RLIMIT_FSIZE, &limit);
     }
     ~SmallDisk() {
+        FinishWriting();
         setrlimit(RLIMIT_FSIZE, &m_before);
         std::signal(SIGXFSZ, m_handler);
     }
@@ -71,9 +81,11 @@ template <class F>
 void KillDuring(int microseconds, const F& round) {
     int done[2];
     ASSERT_EQ(pipe(done), 0);
+    FinishWriting();  // the new process has none of this one's threads
     const pid_t child = fork();
     if (child == 0) {
         round();
+        FinishWriting();
         if (write(done[1], "!", 1) != 1) _exit(1);
         while (true) round();
     }

@@ -119,6 +119,7 @@ struct FieldMark {
         Deleted = 1,        // read from old saves, no longer written
         NonSerialized = 2,  // not written into saves
         Required = 4,       // a template that leaves it empty is refused
+        Optional = 8,       // a screen's file may leave it out
     };
     std::string_view field;
     uint32_t flags = None;

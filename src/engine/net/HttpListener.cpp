@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <mutex>
 #include <set>
@@ -18,7 +19,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr const char* k_thisMachine = "127.0.0.1";
 constexpr auto k_patience = std::chrono::seconds(5);  // for a whole request to come in, and for its answer to leave
-constexpr size_t k_largestBody = 4 << 20;
+constexpr auto k_crowdedPatience = std::chrono::milliseconds(100);  // for the request, while others wait for a thread
+constexpr size_t k_largestBody = 4 << 20, k_largestHead = 64 << 10;
 
 // Web pages can make a browser talk to this machine. They give themselves away:
 // by the name they think it has, or by saying where they come from.
@@ -29,10 +31,11 @@ bool IsFromWebPage(const httplib::Request& request) {
 }
 
 // The library's own connections grant every single byte some seconds, so that a
-// slow client could hold a thread, and with it the game's end, for ever.
+// slow client could hold a thread, and with it the game's end, for ever. Nor do
+// they mind headers without an end.
 class Connection : public httplib::Stream {
 public:
-    explicit Connection(int socket) : m_socket(socket) {}
+    Connection(int socket, const std::atomic<int>& waiting) : m_socket(socket), m_waiting(waiting) {}
 
     bool is_readable() const override { return WaitFor(POLLIN); }
     bool is_writable() const override { return WaitFor(POLLOUT); }
@@ -41,6 +44,10 @@ public:
             if (!is_readable()) return -1;
             const ssize_t count = recv(m_socket, m_block, sizeof m_block, 0);
             if (count <= 0) return count;
+            for (ssize_t i = 0; m_endOfHead < k_endOfHead.size() && i < count; ++i) {
+                m_endOfHead = m_block[i] == k_endOfHead[m_endOfHead] ? m_endOfHead + 1 : m_block[i] == '\r' ? 1 : 0;
+                if (++m_headSize > k_largestHead) return -1;
+            }
             m_next = m_block, m_end = m_block + count;
         }
         size = std::min(size, static_cast<size_t>(m_end - m_next));
@@ -56,18 +63,49 @@ public:
     void get_local_ip_and_port(std::string& ip, int&) const override { ip = k_thisMachine; }
     socket_t socket() const override { return m_socket; }
 
+    bool IsClientThere() const {
+        pollfd one{m_socket, POLLRDHUP, 0};
+        return poll(&one, 1, 0) == 0;
+    }
+
 private:
     bool WaitFor(short event) const {
-        const auto left = std::chrono::ceil<std::chrono::milliseconds>(m_due - Clock::now());
-        pollfd one{m_socket, event, 0};
-        return left.count() > 0 && poll(&one, 1, static_cast<int>(left.count())) > 0;
+        while (true) {
+            const auto now = Clock::now();
+            const bool isInTheWay = !m_isAnswering && m_waiting > 0 && now > m_start + k_crowdedPatience;
+            if (now >= m_due || isInTheWay) return false;
+            const auto left = std::chrono::ceil<std::chrono::milliseconds>(m_due - now);
+            pollfd one{m_socket, event, 0};
+            if (poll(&one, 1, static_cast<int>(std::min(left, k_crowdedPatience).count())) > 0) return true;
+        }
     }
 
     int m_socket;
-    Clock::time_point m_due = Clock::now() + k_patience;
+    const std::atomic<int>& m_waiting;  // connections without a thread
+    Clock::time_point m_start = Clock::now(), m_due = m_start + k_patience;
+    static constexpr std::string_view k_endOfHead = "\r\n\r\n";
+    size_t m_headSize = 0, m_endOfHead = 0;  // bytes so far, and how many of those that end it were the last ones
     bool m_isAnswering = false;
     char m_block[4096];
     const char *m_next = m_block, *m_end = m_block;  // what is left of the block
+};
+
+thread_local const Connection* g_connection = nullptr;  // that this thread serves
+
+// Knows how many connections wait for one.
+class Threads : public httplib::ThreadPool {
+public:
+    Threads(size_t count, std::atomic<int>& waiting) : ThreadPool(count), m_waiting(waiting) {}
+    void enqueue(std::function<void()> serve) override {
+        ++m_waiting;
+        ThreadPool::enqueue([&waiting = m_waiting, serve = std::move(serve)] {
+            --waiting;
+            serve();
+        });
+    }
+
+private:
+    std::atomic<int>& m_waiting;
 };
 
 }  // namespace
@@ -75,6 +113,7 @@ private:
 class HttpListener::Server : public httplib::Server {
 public:
     std::thread m_thread;
+    std::atomic<int> m_waiting = 0;
 
     // Answers still leave, but nobody is heard any more.
     void HangUp() {
@@ -91,7 +130,8 @@ private:
             m_open.insert(socket);
             if (m_hasHungUp) shutdown(socket, SHUT_RD);
         }
-        Connection connection(socket);
+        Connection connection(socket, m_waiting);
+        g_connection = &connection;
         bool isClosed = false;
         const bool isAnswered = process_request(connection, true, isClosed, nullptr);
         const std::lock_guard lock(m_mutex);
@@ -115,7 +155,7 @@ bool HttpListener::Start(int port) {
     Stop();
     m_server = std::make_unique<Server>();
     Server& http = *m_server;
-    http.new_task_queue = [this] { return new httplib::ThreadPool(m_threads); };
+    http.new_task_queue = [this, &http] { return new Threads(m_threads, http.m_waiting); };
     http.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
         if (!IsFromWebPage(request)) return httplib::Server::HandlerResponse::Unhandled;
         response.status = 403;
@@ -128,7 +168,8 @@ bool HttpListener::Start(int port) {
                        .path = request.path,
                        .query = question == std::string::npos ? "" : request.target.substr(question + 1),
                        .body = std::move(body),
-                       .header = [&](const std::string& name) { return request.get_header_value(name); }});
+                       .header = [&](const std::string& name) { return request.get_header_value(name); },
+                       .isClientThere = [connection = g_connection] { return connection->IsClientThere(); }});
         response.status = ours.status;
         response.set_content(ours.body, ours.contentType);
     };

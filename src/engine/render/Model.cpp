@@ -176,7 +176,7 @@ std::shared_ptr<Model> Model::FromFile(const std::string& path) {
         for (const int child : from.children) add(child, place);
     };
     if (file.scenes.empty()) throw std::runtime_error("it holds no scene");
-    for (const int root : file.scenes[static_cast<size_t>(std::max(file.defaultScene, 0))].nodes) add(root, -1);
+    for (const int root : file.scenes.at(static_cast<size_t>(std::max(file.defaultScene, 0))).nodes) add(root, -1);
 
     for (const auto& [index, place] : placeOf) {
         const tinygltf::Node& from = file.nodes[static_cast<size_t>(index)];

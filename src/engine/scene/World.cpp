@@ -6,6 +6,7 @@
 #include <cassert>
 #include <memory_resource>
 
+#include "engine/base/Files.h"
 #include "engine/scene/inside/Hook.h"
 
 namespace {
@@ -51,6 +52,7 @@ World::~World() {
         while (!m_roots.empty()) DestroyNow(m_roots.back());
         FreeTheDead();
     } while (!m_roots.empty());  // last hooks may make objects
+    FinishWriting();
     m_pendingScenes.clear();
     m_routines.clear();
     while (!m_servicesInOrder.empty()) {
@@ -443,6 +445,7 @@ void World::TellAll(const char* name, const F& call) {
 void World::Pause(bool isPaused) {
     m_isPaused = isPaused;
     TellAll("OnPause", [&](Component& component) { component.OnPause(isPaused); });
+    if (isPaused) FinishWriting();  // phones end paused programs without a word
 }
 
 void World::Focus(bool hasFocus) {
@@ -454,6 +457,7 @@ void World::Quit() {
     m_hasQuit = true;
     if (!m_isPaused) Pause(true);
     TellAll("OnQuit", [](Component& component) { component.OnQuit(); });
+    FinishWriting();
 }
 
 void World::Send(std::string_view method, const Value& argument) {

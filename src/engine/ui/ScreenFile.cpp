@@ -135,7 +135,13 @@ private:
         Component& component = m_object->Add(*type);
         for (const auto& [wanted, finish] : AllKinds().finishes) {
             if (StepsAbove(component, wanted) >= 0)
-                m_builder.Later([&component, finish = finish](Object&) { finish(component); });
+                m_builder.Later([&element = m_element, &builder = m_builder, &component, finish = finish](Object&) {
+                    try {
+                        finish(component);
+                    } catch (const TypeError& error) {
+                        builder.Fail(element, error.what());
+                    }
+                });
         }
     }
 

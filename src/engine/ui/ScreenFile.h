@@ -59,6 +59,7 @@ void RegisterElementAttribute(std::string component, std::string name,
                               std::function<void(const ElementAttribute&)> set);
 
 // Runs for each such component when the whole file stands and references are set.
+// May throw a TypeError, which refuses the file.
 void RegisterElementFinish(std::string component, std::function<void(Component& component)> finish);
 
 // "OnContinue", "OnTab(2)", "#fan.OnCard(1) OnCard(1)": registered methods of

@@ -214,6 +214,7 @@ void Leaderboard::GetSocialLeaderboard(bool force) {
 std::string Leaderboard::GetFileName() const { return Folder() + m_stage->m_name + std::to_string(m_stage->m_id); }
 
 void Leaderboard::DeleteAllSaves() {
+    FinishWriting();
     std::error_code error;
     std::filesystem::remove_all(Folder(), error);
     if (error) VorlaLoggingController::LogError("The leaderboards can't be deleted: " + error.message());
@@ -240,7 +241,7 @@ void Leaderboard::Save() {
     file.I32(k_version);
     file.I32(count);
     file.Raw(rows.Bytes());
-    WriteFile(GetFileName(), file.Bytes());
+    WriteLater(GetFileName(), [path = GetFileName(), bytes = std::string(file.Bytes())] { WriteFile(path, bytes); });
 }
 
 bool Leaderboard::Load() {

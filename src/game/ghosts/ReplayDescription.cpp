@@ -73,7 +73,10 @@ bool ReplayDescription::Deserialise(std::string_view bytes) try {
 }
 
 bool ReplayDescription::Serialise(bool write, const std::string& fileName) {
-    if (write) return WriteFile(fileName, Write());
+    if (write) {
+        WriteLater(fileName, [fileName, bytes = Write()] { WriteFile(fileName, bytes); });
+        return true;
+    }
     const auto bytes = ReadFile(fileName);
     return bytes && Deserialise(*bytes);
 }

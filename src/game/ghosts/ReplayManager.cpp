@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "engine/base/Codes.h"
+#include "engine/base/Files.h"
 #include "engine/base/Numbers.h"
 #include "engine/base/TextForms.h"
 #include "foundation/EventCodes.h"
@@ -30,6 +31,7 @@ const StageInfo* FindStage(int stageId) {
 }
 
 void ReadSlot(ReplayManager::Description& slot, const std::string& file) {
+    FinishWriting();
     if (!std::filesystem::exists(file)) return;
     auto replay = std::make_shared<ReplayDescription>();
     // Somebody who can't be raced must not be chosen, or nobody drives beside the player.
@@ -138,6 +140,7 @@ void ReplayManager::SaveReplays() {
 }
 
 void ReplayManager::ClearReplays() {
+    FinishWriting();
     std::error_code error;
     std::filesystem::remove_all(GetStoragePath(), error);
     if (error) VorlaLoggingController::LogError("The stored replays can't be deleted: " + error.message());

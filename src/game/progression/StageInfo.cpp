@@ -48,7 +48,13 @@ void StageInfo::Reset() {
         VorlaCore::LogError("[StageInfo] Error: Expected SaveData for " + std::to_string(m_id) + " but got none!");
         return;
     }
-    BestVehicleRecord();  // moves it to today's key, where BestTime looks
+    // Old saves wrote the level 0 into the key, too: "Monster0". What stands under today's key wins.
+    for (const auto& [type, number] : EnumTypeOf(VehicleType{}).Members()) {
+        auto old = m_save->m_records.extract(type + "0");
+        if (!old) continue;
+        old.key() = type;
+        m_save->m_records.insert(std::move(old));
+    }
     CreateLeaderboards();
 }
 
@@ -123,16 +129,8 @@ std::shared_ptr<StageInfo::VehicleRecord> StageInfo::FindRecord(VehicleType type
 }
 
 std::shared_ptr<StageInfo::VehicleRecord> StageInfo::GetRecordForType(VehicleType type, int prestige) const {
-    if (auto record = FindRecord(type, prestige)) return record;
-
-    // Old saves wrote the level 0 into the key, too: "Monster0".
-    if (m_save) {
-        if (auto old = m_save->m_records.extract(EnumName(type) + std::to_string(prestige))) {
-            old.key() = RecordKey(type, prestige);
-            return m_save->m_records.insert(std::move(old)).position->second;
-        }
-    }
-    return std::make_shared<VehicleRecord>();
+    const auto record = FindRecord(type, prestige);
+    return record ? record : std::make_shared<VehicleRecord>();
 }
 
 std::shared_ptr<StageInfo::VehicleRecord> StageInfo::BestVehicleRecord() const {
@@ -194,6 +192,7 @@ void StageInfo::OnRunCompleted(bool uploadResult) {
     const Level* level = Game::Level();
     TruckController* controller = truck ? truck->TruckController() : nullptr;
     if (!controller || !level || !m_save) return;
+    const SavedAsOne together;  // coins, records and rewards
 
     const VehicleType type = truck->Type();
     const int prestige = truck->SelectedPrestigeLevel();
@@ -206,7 +205,7 @@ void StageInfo::OnRunCompleted(bool uploadResult) {
     if (QuestManager* quests = Game::QuestManager()) quests->ApplyCoinsCollected(level->NormalCurrencyCollected());
 
     auto& record = m_save->m_records[RecordKey(type, prestige)];
-    if (!record) record = GetRecordForType(type, prestige);
+    if (!record) record = std::make_shared<VehicleRecord>();
     if (m_save->m_bestVehicle == VehicleType::None) {
         SetBestVehicle(type);
         SetBestVehiclePrestigeLevel(prestige);

@@ -100,6 +100,10 @@ void AnalyticsCollector::OnFrame() {
     const double now = GetWorld().Time().real;
     const auto seconds = static_cast<float>(now - std::exchange(m_lastFrameRealTime, now));
     IncrementFloatStat("GameTime", seconds, false);
+    if (m_isSaveDue && !Prefs::m_blockAutoSave) {  // once for all that a frame or a whole race has counted
+        (*m_stats)->Save();
+        m_isSaveDue = false;
+    }
     const HighwayManager* highway = Game::HighwayManager();
     if (highway && highway->m_isPlayingHtw) IncrementFloatStat("HtwTime", seconds, false);
     if (!m_bootTracking) return;
@@ -137,17 +141,17 @@ std::string AnalyticsCollector::GetStringStat(const std::string& key, const std:
 void AnalyticsCollector::SetIntStat(const std::string& key, int32_t value, bool bSave) {
     if (!*m_stats) return;
     (*m_stats)->SetInt(key, value);
-    if (bSave) (*m_stats)->Save();
+    if (bSave) m_isSaveDue = true;
 }
 void AnalyticsCollector::SetFloatStat(const std::string& key, float value, bool bSave) {
     if (!*m_stats) return;
     (*m_stats)->SetFloat(key, value);
-    if (bSave) (*m_stats)->Save();
+    if (bSave) m_isSaveDue = true;
 }
 void AnalyticsCollector::SetStringStat(const std::string& key, const std::string& value, bool bSave) {
     if (!*m_stats) return;
     (*m_stats)->SetString(key, value);
-    if (bSave) (*m_stats)->Save();
+    if (bSave) m_isSaveDue = true;
 }
 
 void AnalyticsCollector::IncrementIntStat(const std::string& key, int32_t increment, bool bSave) {

@@ -169,6 +169,7 @@ private:
     float FrameRateSinceLevelStart() const;
 
     static constexpr PerRun<std::unique_ptr<Prefs>, AnalyticsCollector> m_stats{};
+    static constexpr PerRun<bool, AnalyticsCollector> m_isSaveDue{};
     double m_lastFrameRealTime = 0;
     int64_t m_trackStartFrameCount = 0;
     DateTime m_trackStartTime;

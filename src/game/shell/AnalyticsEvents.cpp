@@ -15,7 +15,7 @@
 
 namespace {
 
-AnalyticsCollector::Payload Age() { return {{"Age", EnumName(ConsentManager::GetAgeGroup())}}; }
+AnalyticsCollector::Payload Age() { return {{"Age", EnumName(ConsentManager::Get()->Age().GetAgeGroup())}}; }
 
 std::string WorkshopBalance() {
     return std::to_string(Game::Currency() ? Game::Currency()->GetBalance(Currency::k_workshop) : 0);
@@ -85,7 +85,7 @@ void AnalyticsCollector::OfferBought(const Offer& offer) {
 AnalyticsCollector::Payload AnalyticsCollector::CustomisationPayload(const std::string& truckName, const Items& items) {
     std::string types, parts;
     for (const CustomisationItem* item : items) {
-        const std::string category = item->m_category == CustomisationItem::Category::Mascots    ? "Mascot"
+        const std::string category = item->m_category == CustomisationItem::Category::Mascots     ? "Mascot"
                                      : item->m_category == CustomisationItem::Category::PaintJobs ? "Paint"
                                                                                                   : "Wheels";
         types += (types.empty() ? "" : ",") + category;

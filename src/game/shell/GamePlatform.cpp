@@ -65,10 +65,12 @@ void CreateVorlaAnalytics() {
 // --- Switches of the command line
 
 void Reset() {
+    const SavedAsOne together;  // or a crash in between brings the old money back
     // Back to the copy in the cloud; where there is none, to a new game.
     const VorlaSaveRoot* old = VorlaSaveManager::Current();
     VorlaSaveManager::ResetLocal(Game::k_saveName, true);
     if (VorlaSaveManager::Current() == old) VorlaSaveManager::ResetLocal(Game::k_saveName, false);
+    SaveManager::Current()->m_currencyBalances.clear();
     VorlaPlayerPrefs::DeleteAll(true);
     EnginePrefs::Get().DeleteAll();
 }
@@ -122,7 +124,7 @@ void GamePlatform::CreateVorlaAds() const {
         return;
     }
     VorlaAds& ads = *VorlaAds::Create();
-    ads.Initialize(!m_enablePersonalizedAds, ConsentManager::IsAgeRestricted());
+    ads.Initialize(!m_enablePersonalizedAds, ConsentManager::Get()->AgeRestrictions().isAgeRestricted);
     const auto banner = std::ranges::find(ads.m_adZones, VorlaAds::AdType::k_banner, &VorlaAds::AdZone::m_adType);
     if (banner != ads.m_adZones.end()) VorlaAds::CreateBanner(*banner, false);
     VorlaBillboards::Create()->Initialize(m_enablePersonalizedAds);

@@ -224,8 +224,8 @@ void Game::StartLogin() {
 // --- What follows from the boot events
 
 void Game::OnGameInitialized() {
-    const AgeGroup age = ConsentManager::HasAge() ? ConsentManager::GetAgeGroup() : AgeGroup::None;
-    HighwayManager()->SetIsUnderAge(ConsentManager::HasAge() && age < AgeGroup::AgeGroup3);
+    const AgeGroup age = ConsentManager::Get()->Age().GetAgeGroup();
+    HighwayManager()->SetIsUnderAge(age < AgeGroup::AgeGroup3);
     if (AnalyticsCollector::NumSessions() <= 1) AnalyticsCollector::Get()->AgeGateComplete(EnumName(age));
 }
 

@@ -22,7 +22,7 @@
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/CloudProfileManager.h"
 #include "platform/backend/LoginManager.h"
-#include "platform/consent/ConsentManager.h"
+#include "platform/consent/CCPAConsent.h"
 #include "platform/core/AppSettings.h"
 #include "platform/core/GooglePlayReview.h"
 #include "platform/core/VorlaCore.h"
@@ -270,13 +270,9 @@ void Player::CheckForLDU() const {
 
 void Player::OnCloudLoad(bool success, bool tookServerSave) {
     if (!success || !tookServerSave) return;
-    const Save& save = *SaveManager::Current();
     TruckLibrary& trucks = *Game::TruckLibrary();
     SetLibrary& stages = *Game::SetLibrary();
-    for (const Ref<Truck>& truck : trucks.Trucks()) {
-        const auto balance = save.m_currencyBalances.find(truck->CurrencyName());
-        if (balance != save.m_currencyBalances.end()) Game::Currency()->SetBalance(balance->first, balance->second);
-    }
+    Game::Currency()->TakeBalancesFromSave();
     Leaderboard::DeleteAllSaves();
     trucks.Reset();
     stages.Reset();

@@ -8,7 +8,8 @@
 #include "foundation/VorlaSingleton.h"
 #include "platform/ads/AdTypes.h"
 
-// Adverts. Without a network none is ever loaded.
+// Adverts. None is ever loaded yet, but the service knows already what the
+// player allows it. Children have no service at all.
 class VorlaAds : public VorlaSingleton<VorlaAds> {
 public:
     using GDPRConsent = ::GDPRConsent;
@@ -34,11 +35,14 @@ public:
 
     std::vector<AdZone> m_adZones;
 
-    void Initialize(bool /*optOutOfPersonalizedAds*/, bool /*useDefaultImpl*/) {}
+    void Initialize(bool optOutOfPersonalizedAds, bool useDefaultImpl);
     static void SetGDPRConsent(GDPRConsent) {}
     static void CreateBanner(const AdZone&, bool /*isAdaptive*/) {}
     static void ShowBanner(std::string_view /*placement*/) {}
     static void HideBanner() {}
+
+private:
+    void TellWhatIsAllowed();
 };
 
 class VorlaBillboards : public VorlaSingleton<VorlaBillboards> {

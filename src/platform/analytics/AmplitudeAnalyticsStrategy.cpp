@@ -84,8 +84,8 @@ void AmplitudeAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, i
                                   {"Bonus", FormatFloat(bonus)}});
 }
 
-void AmplitudeAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount,
-                                                  const std::string& type, const std::string& name, float discount) {
+void AmplitudeAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
+                                                  const std::string& name, float discount) {
     Log("CurrencySpent", Texts{{"SpentCurrency", currency},
                                {"Amount", std::to_string(amount)},
                                {"ItemType", type},

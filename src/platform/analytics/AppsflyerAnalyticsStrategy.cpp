@@ -7,6 +7,7 @@
 #include "phone/InstallAttribution.h"
 #include "phone/Phone.h"
 #include "platform/analytics/AnalyticsProviders.h"
+#include "platform/core/VorlaCore.h"
 
 COMPONENT(VorlaAnalyticsAppsFlyerEventBridge)
 COMPONENT(LogDeepLink)
@@ -25,8 +26,9 @@ ValueMap ReadData(const std::string& json) {
 }  // namespace
 
 void AppsflyerAnalyticsStrategy::Initialize(const AnalyticsProviderConfiguration* settings) {
-    if (Bridge::Instance()) return;  // once a run is enough
     const auto* own = dynamic_cast<const AppsflyerAnalyticsConfiguration*>(settings);
+    m_logging = own && own->VerboseLogging;
+    if (Bridge::Instance()) return;  // once a run is enough
     Object& bridge = Object::Create("AppsFlyerConversionData");
     World::Current().KeepAcrossScenes(bridge);
     bridge.Add<Bridge>();
@@ -36,6 +38,8 @@ void AppsflyerAnalyticsStrategy::Initialize(const AnalyticsProviderConfiguration
 void AppsflyerAnalyticsStrategy::StartSession() {
     Service().Start();
     IsSessionStarted = true;
+    if (m_logging)
+        VorlaCore::Log("<color=#ff00ff>VorlaAnalytics[Appsflyer]</color>VorlaAnalytics[AppsFlyer]: Start Session.");
 }
 void AppsflyerAnalyticsStrategy::EndSession() {
     IsSessionStarted = false;
@@ -61,8 +65,8 @@ void AppsflyerAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, i
                                           {"Bonus", FormatFloat(bonus)}});
 }
 
-void AppsflyerAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount,
-                                                  const std::string& type, const std::string& name, float discount) {
+void AppsflyerAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
+                                                  const std::string& name, float discount) {
     Service().SendEvent("CurrencySpent", {{"SpentCurrency", currency},
                                           {"Amount", std::to_string(amount)},
                                           {"ItemType", type},

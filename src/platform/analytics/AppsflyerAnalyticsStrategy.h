@@ -22,9 +22,12 @@ public:
     void SetUserId(const std::string& id) override;
     void LogCurrencyGiven(const std::string& currency, int32_t amount, const std::string& rewardType,
                           float bonus) override;
-    void LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
-                          const std::string& name, float discount) override;
+    void LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type, const std::string& name,
+                          float discount) override;
     void LogPurchaseAttempt(const PurchaseData& purchase) override;
+
+private:
+    bool m_logging = false;
 };
 
 // Hears the service by name and keeps what it said for those who ask later.

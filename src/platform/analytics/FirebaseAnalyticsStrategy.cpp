@@ -92,9 +92,8 @@ void FirebaseAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, in
 
 void FirebaseAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string&,
                                                  const std::string& name, float) {
-    Platform().LogEvent("spend_virtual_currency", {{"item_name", name},
-                                                   {"virtual_currency_name", currency},
-                                                   {"value", std::to_string(amount)}});
+    Platform().LogEvent("spend_virtual_currency",
+                        {{"item_name", name}, {"virtual_currency_name", currency}, {"value", std::to_string(amount)}});
 }
 
 void FirebaseAnalyticsStrategy::LogPurchaseAttempt(const PurchaseData& purchase) {

@@ -16,8 +16,8 @@ public:
     void SetUserId(const std::string& id) override;
     void LogCurrencyGiven(const std::string& currency, int32_t amount, const std::string& rewardType,
                           float bonus) override;
-    void LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
-                          const std::string& name, float discount) override;
+    void LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type, const std::string& name,
+                          float discount) override;
     void LogPurchaseAttempt(const PurchaseData& purchase) override;
 
     static std::string FirebaseFormatEvent(std::string_view name);  // parameters, too

@@ -66,8 +66,10 @@ std::string RemoteConfiguration::GetABTestItemAttributeString(std::string_view i
 RemoteConfiguration::AttributeName RemoteConfiguration::SplitAttributeName(std::string_view key) {
     std::vector<std::string> parts(1);
     for (const char c : key) {
-        if (c == '.') parts.emplace_back();
-        else parts.back() += c;
+        if (c == '.')
+            parts.emplace_back();
+        else
+            parts.back() += c;
     }
     if (parts.size() == 1) return {parts[0], parts[0], parts[0]};
     if (parts.size() == 2) return {parts[0], parts[0], parts[1]};

@@ -34,7 +34,7 @@ public:
                                              std::string_view fallback) const;
 
     // --- Values for living objects: all, or those whose key begins so
-    void ApplyABTestAttributes(std::string_view prefix = {}) const;      // as the message "SetAttribute" with "Field.30"
+    void ApplyABTestAttributes(std::string_view prefix = {}) const;  // as the message "SetAttribute" with "Field.30"
     void AutoApplyABTestAttributes(std::string_view prefix = {}) const;  // straight into the field
     static void ApplyAttributeUsingMessage(const std::string& key, const std::string& value);
     static void ApplyAttributeUsingReflection(const std::string& key, const std::string& value);

@@ -148,7 +148,8 @@ void VorlaAnalytics::LogCurrencyGiven(const std::string& currency, int32_t amoun
 void VorlaAnalytics::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
                                       const std::string& name, float discount, const Mask& mask) {
     CheckInit("log event spend");
-    Tell(mask, [&](IAnalyticsProvider& provider) { provider.LogCurrencySpent(currency, amount, type, name, discount); });
+    Tell(mask,
+         [&](IAnalyticsProvider& provider) { provider.LogCurrencySpent(currency, amount, type, name, discount); });
 }
 
 void VorlaAnalytics::LogCurrencyBalance(const std::string& currency, int32_t balance, const Mask& mask) {

@@ -9,8 +9,8 @@ COMPONENT(PrivacyConsent)
 void PrivacyConsent::SetConsentStateFor(const std::string& dpsName, ConsentTypes type, bool allow) {
     LogInfo("Privacy :: SetConsentStateFor " + dpsName + " // " + EnumName(type) + " // " + (allow ? "True" : "False"));
     auto& switches = g_state->m_dps;
-    const auto known = std::ranges::find_if(
-        switches, [&](const DPSState& one) { return one.Name == dpsName && one.Consent == type; });
+    const auto known =
+        std::ranges::find_if(switches, [&](const DPSState& one) { return one.Name == dpsName && one.Consent == type; });
     if (known == switches.end())
         switches.push_back({dpsName, type, allow});
     else

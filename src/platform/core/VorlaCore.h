@@ -174,6 +174,7 @@ public:
     void OnDestroy() override;
 
 private:
+    static void ShowPhonePage(const std::string& name);
     struct State {  // of this run
         std::string g_sManufacturer, g_sModel, g_sGPU;
         float g_fOSVersion = 0;

@@ -1,6 +1,11 @@
 // The core's face to the phone: dialogs, the network and small services.
+#include "engine/base/Files.h"
+#include "engine/base/Json.h"
+#include "engine/base/Log.h"
+#include "engine/base/TextForms.h"
 #include "engine/device/Device.h"
 #include "engine/scene/Resources.h"
+#include "phone/PhoneWindow.h"
 #include "platform/core/VorlaCore.h"
 
 void VorlaCore::ShowSystemDialog(const std::string& sTitle, const std::string& sMessage, const std::string& sTrueButton,
@@ -42,7 +47,24 @@ ConnectionType VorlaCore::ConnectionTypeOf(int networkType, int networkSubtype) 
     return static_cast<ConnectionType>(k_generations[networkSubtype - 1]);  // Mobile2G is 2, and so on
 }
 
+// Pages that the simulated phone has itself: assets/phone/pages.json.
+void VorlaCore::ShowPhonePage(const std::string& name) {
+    const std::string file = AssetFolder() + "/phone/pages.json";
+    const Value page = ParseContentJson(ReadFile(file).value_or("{}"), file)[name];
+    if (page.IsNone()) return LogError("The phone has no page '" + name + "'");
+    std::string text;
+    for (const Value& paragraph : *page["paragraphs"].List()) {
+        const std::vector<Value> folders = {TheHost().dataFolder, TheHost().phoneFolder};
+        text += (text.empty() ? "" : "\n\n") + FormatText(Localise(paragraph.AsText()), folders);
+    }
+    const PhoneQuestion window{.window = "PhonePage",
+                               .texts = {{"titleText", Localise(page["title"].AsText())}, {"bodyText", text}}};
+    World::Current().Service<Phone>().Open(window, {});
+}
+
 void VorlaCore::ShowWebPage(std::string sUrl, const std::string& sOfflineUrl) {
+    constexpr std::string_view k_phone = "http://phone/";
+    if (sUrl.starts_with(k_phone)) return ShowPhonePage(sUrl.substr(k_phone.size()));
     if (!sOfflineUrl.empty() && !IsInternetAvailable()) sUrl = "file://" + AssetFolder() + "/" + sOfflineUrl;
     World::Current().Service<Device>().Bridge().OpenWebView(sUrl);
 }

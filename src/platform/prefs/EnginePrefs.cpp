@@ -51,5 +51,5 @@ void EnginePrefs::DeleteAll() {
 
 void EnginePrefs::Save() {
     m_isDirty = false;
-    WriteFile(m_file, ToJson(m_values));
+    WriteLater(m_file, [file = m_file, text = ToJson(m_values)] { WriteFile(file, text); });
 }

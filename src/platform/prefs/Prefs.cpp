@@ -170,9 +170,16 @@ std::string Prefs::ToString() const {
 void Prefs::Save(bool force) {
     if (m_blockAutoSave && !force) return;
     // Login tokens are in there too. A failure is in the log; the next change tries again.
-    WriteFile(m_path, ToString(), FileAccess::OwnerOnly);
+    WriteLater(m_path, [path = m_path, text = ToString()] { WriteFile(path, text, FileAccess::OwnerOnly); });
     m_isDirty = false;
 }
+
+NewFile Prefs::TakeForWriting() {
+    m_isDirty = false;
+    return {.path = m_path, .content = ToString(), .access = FileAccess::OwnerOnly};
+}
+
+std::string Prefs::MarkOfTogether() { return VorlaCore::GetGameStorageDirectory() + "replacing"; }
 
 void Prefs::Load() {
     m_isDirty = false;
@@ -203,6 +210,7 @@ void Prefs::Load() {
 }
 
 DateTime Prefs::LastWriteAccessUTC() const {
+    FinishWriting();
     struct stat file {};
     if (stat(m_path.c_str(), &file) != 0) return {};
     return DateTime::FromUnixSeconds(static_cast<double>(file.st_mtim.tv_sec)) + TimeSpan{file.st_mtim.tv_nsec / 100};

@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 
+#include "engine/base/Files.h"
 #include "engine/base/Value.h"
 #include "foundation/PerRun.h"
 
@@ -41,6 +42,8 @@ public:
     void Copy(const Prefs& other);
 
     void Save(bool force = false);
+    NewFile TakeForWriting();             // for whoever writes it together with another file
+    static std::string MarkOfTogether();  // while the player's files are being replaced
     void Load();
     bool Dirty() const { return m_isDirty; }
     int Count() const { return static_cast<int>(m_entries.size()); }

@@ -1,5 +1,7 @@
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
+#include <utility>
+
 #include "platform/core/VorlaCore.h"
 
 COMPONENT(VorlaPlayerPrefs)
@@ -11,6 +13,7 @@ void Log(const std::string& message) {
 }  // namespace
 
 void VorlaPlayerPrefs::OnWake() {
+    FinishTogether(Prefs::MarkOfTogether());
     g_state->local = std::make_unique<Prefs>("user", false);
     StartRoutine(SaveChanges());
     g_state->requestCloudPrefsInstance();
@@ -113,10 +116,20 @@ void VorlaPlayerPrefs::DeleteAll(bool useCloud) {
 
 void VorlaPlayerPrefs::CloudSync() {
     Prefs* local = LocalPrefs();
-    if (!local) return;
+    if (!local || IsHeld()) return;
     Log("CloudSync called");
     local->Save();
     if (ICloudPrefsProvider* cloud = Cloud(true)) cloud->Sync();
+}
+
+void VorlaPlayerPrefs::Hold() {
+    if (g_state->holds++ == 0) g_state->wasSavingBlocked = std::exchange(*Prefs::m_blockAutoSave, true);
+}
+
+bool VorlaPlayerPrefs::Release() {
+    if (--g_state->holds > 0) return false;
+    Prefs::m_blockAutoSave = g_state->wasSavingBlocked;
+    return true;
 }
 
 void VorlaPlayerPrefs::BackupTo(const std::string& storeName) {

@@ -48,6 +48,10 @@ public:
     static void DeleteAll(bool bUseCloudIfAvailable = true);
 
     static void CloudSync();
+    // For SavedAsOne: until it is released, nothing is written, here or in the cloud.
+    static void Hold();
+    static bool Release();  // whether that was the last one
+    static bool IsHeld() { return g_state->holds > 0; }
     static void BackupTo(const std::string& storeName);
     static void RestoreFrom(const std::string& storeName);
 
@@ -83,6 +87,8 @@ private:
         Ref<ICloudPrefsProvider> provider;
         bool useCloud = true, useLocalFallThru = true, conflictInProgress = false;
         Multicast<> requestCloudPrefsInstance;
+        int holds = 0;
+        bool wasSavingBlocked = false;  // before the first of them
     };
     static constexpr PerRun<State, VorlaPlayerPrefs> g_state{};
 

@@ -33,6 +33,7 @@ bool HasContent(const std::string& path) {
 // The twin takes the place of a save file that is gone or empty: the last save
 // was cut off before the two were swapped. Gives what went wrong.
 std::optional<std::string> Recover(const std::string& saveFile, const std::string& temporary) {
+    FinishWriting();
     if (HasContent(saveFile) || !HasContent(temporary)) return std::nullopt;
     std::error_code error;
     fs::rename(temporary, saveFile, error);
@@ -98,6 +99,7 @@ bool VorlaSaveManager::LoadSave(const std::string& name) {
     State& state = *g_state;
     const VorlaSaveManager& manager = *Instance();
     state.localName = name;
+    FinishTogether(Prefs::MarkOfTogether());
 
     Record cloud, local;
     try {
@@ -168,6 +170,7 @@ void VorlaSaveManager::SaveLocal(const std::string& name) {
     State& state = *g_state;
     if (!state.current) return;
     if (!name.empty()) state.localName = name;
+    if (VorlaPlayerPrefs::IsHeld()) return;
     ++state.current->_version;
     state.current->PreSave();
     StampDevice();
@@ -179,16 +182,13 @@ void VorlaSaveManager::SaveLocal(const std::string& name) {
 void VorlaSaveManager::WriteSaveFiles() {
     const State& state = *g_state;
     if (state.serializer != SerializerType::Json) return;
-    // The twin itself appears whole or not at all, so it is safe to swap in, now or at the next start.
-    const std::string temporary = TemporaryFile(state.localSavePath, state.localName);
     const std::string saveFile = SaveFile(state.localSavePath, state.localName);
-    if (!WriteFile(temporary, CurrentAsJson())) return;  // the log says why
-    std::error_code error;
-    fs::rename(saveFile, PreviousFile(state.localSavePath, state.localName), error);  // there may be none yet
-    fs::rename(temporary, saveFile, error);
-    if (!error) return;
-    VorlaLoggingController::LogError("VorlaSave: Exception deleting or swapping temp save file " + temporary +
-                                     " and final save file " + saveFile + ": " + error.message());
+    std::vector<NewFile> files{{.path = saveFile,
+                                .content = CurrentAsJson(),
+                                .beside = TemporaryFile(state.localSavePath, state.localName),
+                                .old = PreviousFile(state.localSavePath, state.localName)}};
+    if (VorlaPlayerPrefs::Exists()) files.push_back(VorlaPlayerPrefs::LocalPrefs()->TakeForWriting());
+    WriteLater(saveFile, [mark = Prefs::MarkOfTogether(), files = std::move(files)] { WriteTogether(mark, files); });
 }
 
 void VorlaSaveManager::SaveCloudCopy() {
@@ -208,7 +208,7 @@ void VorlaSaveManager::SaveLocalAsync(const std::string& name) {
 
 void VorlaSaveManager::SaveServer() {
     State& state = *g_state;
-    if (!state.current) return;
+    if (!state.current || VorlaPlayerPrefs::IsHeld()) return;  // the save that follows has its copy
     StampDevice();
     state.syncingMap = {};
     SerializeToDictionary(state.syncingMap, *state.current, *state.table);
@@ -218,6 +218,7 @@ void VorlaSaveManager::SaveServer() {
 // --- The local file alone
 
 bool VorlaSaveManager::HasSave(const std::string& name) {
+    FinishWriting();
     std::error_code none;
     return fs::is_regular_file(SaveFile(g_state->localSavePath, name), none);
 }

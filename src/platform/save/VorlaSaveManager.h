@@ -7,11 +7,15 @@
 #include "foundation/Multicast.h"
 #include "foundation/PerRun.h"
 #include "foundation/VorlaSingleton.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSave.h"
 
 // Keeps the root record: in the save file, as one JSON object, and as a copy in
 // the player's cloud profile. Of the two, the one saved more often wins at the
 // start; the file is always swapped in whole.
+//
+// With each save the player's preferences are written, too, both or neither:
+// money stands in the one file, and what it buys in the other.
 //
 // The game derives its manager from VorlaSaveManagerOf<Save>. Everything here is
 // static and works on the one manager, which Create makes.
@@ -109,6 +113,18 @@ private:
     std::mutex m_mutex;
     std::vector<std::function<void()>> m_actions;
     std::thread m_loader;
+};
+
+// What belongs together, such as paying and getting, or all that a race brings.
+// While one lives nothing is written, whoever asks; its end writes all at once.
+class SavedAsOne {
+public:
+    SavedAsOne() { VorlaPlayerPrefs::Hold(); }
+    ~SavedAsOne() {
+        if (VorlaPlayerPrefs::Release()) VorlaSaveManager::SaveLocal();
+    }
+    SavedAsOne(const SavedAsOne&) = delete;
+    SavedAsOne& operator=(const SavedAsOne&) = delete;
 };
 
 template <class Save>

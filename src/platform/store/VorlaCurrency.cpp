@@ -102,7 +102,7 @@ void VorlaCurrency::CurrencyPurchaseComplete(const std::string& productId) {
 
 void VorlaCurrency::CurrencyLoadBalances() {
     for (const auto& [name, currency] : m_currencies) {
-        const int32_t stored = VorlaPlayerPrefs::GetInt(name, currency->m_balance);
+        const int32_t stored = VorlaPlayerPrefs::GetInt(name);  // what isn't there any more is gone
         if (stored != currency->m_balance) Change(*currency, stored);
     }
 }

@@ -51,10 +51,10 @@ std::string GameFacts::Stage() const {
     return level && level->StageInfo() ? level->StageInfo()->m_name : std::string();
 }
 std::string GameFacts::Truck() const { return Loaded() ? Loaded()->Name() : std::string(); }
-double GameFacts::StageDistance() const { return Game::Level() ? static_cast<double>(Game::Level()->GetLevelDistance()) : 0; }
-double GameFacts::RaceTime() const { return Game::Level() ? static_cast<double>(Game::Level()->RaceTime()) : 0; }
-double GameFacts::Distance() const { return Driven() ? static_cast<double>(Driven()->CourseDistance()) : 0; }
-double GameFacts::Fuel() const { return Driven() ? static_cast<double>(Driven()->FuelLevel()) : 0; }
+float GameFacts::StageDistance() const { return Game::Level() ? Game::Level()->GetLevelDistance() : 0; }
+float GameFacts::RaceTime() const { return Game::Level() ? Game::Level()->RaceTime() : 0; }
+float GameFacts::Distance() const { return Driven() ? Driven()->CourseDistance() : 0; }
+float GameFacts::Fuel() const { return Driven() ? Driven()->FuelLevel() : 0; }
 bool GameFacts::HasStarted() const { return Game::Level() && Game::Level()->HasRaceStarted(); }
 bool GameFacts::HasFinished() const { return Game::Level() && Game::Level()->PlayerHasFinished(); }
 bool GameFacts::IsDead() const { return Driven() && Driven()->IsDead(); }

@@ -14,10 +14,10 @@ public:
     std::string OnboardingStep() const;
 
     std::string Stage() const, Truck() const;  // by name
-    double StageDistance() const;              // m to the finish
-    double RaceTime() const;                   // s
-    double Distance() const;                   // m, the furthest of this run
-    double Fuel() const;                       // 1 is full
+    float StageDistance() const;               // m to the finish
+    float RaceTime() const;                    // s
+    float Distance() const;                    // m, the furthest of this run
+    float Fuel() const;                        // 1 is full
     bool HasStarted() const, HasFinished() const, IsDead() const;
     std::string CauseOfDeath() const;
     int Coins() const, Gems() const;  // coins are those of the truck

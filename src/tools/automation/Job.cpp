@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <chrono>
 
 #include "engine/base/Json.h"
 
@@ -41,9 +42,15 @@ void Job::Finish(EState state, JobResponse response) {
     m_isFinished.notify_all();
 }
 
-JobResponse Job::Await() {
+JobResponse Job::Await(const std::function<bool()>& isWanted) {
+    constexpr auto k_look = std::chrono::milliseconds(200);
     std::unique_lock lock(m_mutex);
-    m_isFinished.wait(lock, [this] { return IsComplete(); });
+    while (!m_isFinished.wait_for(lock, k_look, [this] { return IsComplete(); })) {
+        if (!isWanted()) {
+            m_isWanted = false;
+            return {EStatus::UnhandledError, "nobody waits for this"};
+        }
+    }
     return m_response;
 }
 

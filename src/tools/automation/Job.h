@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -34,6 +35,8 @@ public:
 
     // False: not finished, asks for another pass. Throws what is wrong.
     virtual bool Process(Value& answer) = 0;
+    // Whether it waits for the game's time, which a run without a window then lets pass quickly.
+    virtual bool TakesTime() const { return false; }
 
 protected:
     std::string Text(std::string_view key) const { return m_data[key].AsText(); }
@@ -53,7 +56,10 @@ public:
 
     void Process();                        // on the main thread
     void Abandon(const std::string& why);  // instead of a pass that will never come
-    JobResponse Await();                   // on any other: waits until it is complete
+    // On any other: waits until it is complete, or until nobody wants the answer any more.
+    JobResponse Await(const std::function<bool()>& isWanted);
+    bool IsWanted() const { return m_isWanted; }
+    bool TakesTime() const { return m_request->TakesTime(); }
     EState State() const { return m_state; }
     bool IsComplete() const { return m_state == EState::COMPLETE || m_state == EState::ERROR; }
 
@@ -63,6 +69,7 @@ private:
     std::unique_ptr<JobRequest> m_request;
     JobResponse m_response;
     std::atomic<EState> m_state = EState::IDLE;
+    std::atomic<bool> m_isWanted = true;
     std::mutex m_mutex;
     std::condition_variable m_isFinished;
 };

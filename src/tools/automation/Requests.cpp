@@ -18,6 +18,7 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
+#include "game/track/StageFile.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "tools/automation/Element.h"
@@ -233,6 +234,7 @@ struct ElementReflectionRequest : ElementRequest {
         else if (type == "method0") answer = ReflectMethod(element, name, std::nullopt);
         else if (type == "method1") answer = ReflectMethod(element, name, Text("p0"));
         else throw std::runtime_error("Unsupported element request");
+        if (answer.GetKind() == Value::Kind::Float) answer = answer.AsText();  // "17.83", not 17.829999923706055
         return true;
     }
 };
@@ -351,6 +353,7 @@ struct TouchLongClickElementRequest : ElementRequest {
         Lift(TheObject(), Place(), Place());
         return true;
     }
+    bool TakesTime() const override { return true; }
 
 private:
     std::optional<double> m_endTime;  // of the game's clock
@@ -363,12 +366,14 @@ struct RunFramesRequest : JobRequest {
     using JobRequest::JobRequest;
     bool Process(Value&) override {
         const int64_t now = World::Current().Time().frame;
-        Server* server = World::Current().Find<Server>();
-        if (!m_until) m_until = now + m_data["frames"].AsInt();
-        const bool isOver = now >= *m_until;
-        if (server) server->SetHurrying(!isOver);
-        return isOver;
+        if (!m_until) {
+            const int frames = m_data["frames"].AsInt();
+            if (frames <= 0) throw std::runtime_error("\"frames\" must say how many");
+            m_until = now + frames;
+        }
+        return now >= *m_until;
     }
+    bool TakesTime() const override { return true; }
 
 private:
     std::optional<int64_t> m_until;
@@ -383,6 +388,7 @@ struct StartStageRequest : JobRequest {
         if (!std::exchange(m_hasOpened, true)) OpenRace();
         return Game::Level() && Game::Level()->IsInRace();
     }
+    bool TakesTime() const override { return true; }
 
 private:
     bool Load() {
@@ -390,6 +396,7 @@ private:
         const std::string truck = Text("truck");
         StageInfo* stage = Game::SetLibrary()->FindStageByName(Text("stage"));
         if (!stage || stage->m_name != Text("stage")) throw std::runtime_error("There is no stage '" + Text("stage") + "'");
+        if (!FindStage(stage->m_levelName)) throw std::runtime_error("Stage '" + Text("stage") + "' isn't built");
         if (!truck.empty()) {
             const Truck* found = Game::TruckLibrary()->GetTruck(truck);
             if (!found || found->Name() != truck) throw std::runtime_error("There is no truck '" + truck + "'");

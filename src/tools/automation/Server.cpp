@@ -1,5 +1,7 @@
 #include "tools/automation/Server.h"
 
+#include <algorithm>
+
 #include "engine/base/Json.h"
 #include "engine/scene/World.h"
 #include "foundation/Guid.h"
@@ -69,7 +71,7 @@ HttpListener::Response Server::Answer(const HttpListener::Request& request) {
         m_requestJobs.push_back(job);
     }
     m_isAsked.notify_one();
-    return {200, job->Await().ToText()};
+    return {200, job->Await(request.isClientThere).ToText()};
 }
 
 void Server::SleepUntil(std::chrono::steady_clock::time_point time) {
@@ -84,8 +86,16 @@ void Server::Pump() {
         m_requestJobs.clear();
     }
     const auto running = m_running;  // a command may end the game, and this with it
-    for (const auto& job : running) job->Process();
+    for (const auto& job : running) {
+        if (job->IsWanted()) job->Process();
+        else job->Abandon("The client has hung up");
+    }
     std::erase_if(m_running, [](const auto& job) { return job->IsComplete(); });
+    if (IsHurrying()) m_ownsTime = true;
+}
+
+bool Server::IsHurrying() const {
+    return std::ranges::any_of(m_running, [](const auto& job) { return job->TakesTime(); });
 }
 
 }  // namespace RXW

@@ -28,9 +28,11 @@ public:
     int Port() const { return m_listener ? m_listener->Port() : 0; }
     const std::string& Token() const { return m_token; }
 
-    // True while a client waits for frames rather than for time: a run without a window then hurries.
-    bool IsHurrying() const { return m_isHurrying; }
-    void SetHurrying(bool isHurrying) { m_isHurrying = isHurrying; }
+    // True while a client waits for the game's time: a run without a window then hurries.
+    bool IsHurrying() const;
+    // From the first such call on, a run without a window stands still between them, so that the same script
+    // is the same race however fast the client is.
+    bool OwnsTime() const { return m_ownsTime; }
     // Returns early when somebody asks for something.
     void SleepUntil(std::chrono::steady_clock::time_point time);
 
@@ -42,7 +44,7 @@ private:
     void Pump();                                                         // on the main thread, before input
 
     std::string m_token;
-    bool m_isHurrying = false;
+    bool m_ownsTime = false;
     std::vector<std::shared_ptr<Job>> m_running;  // main thread only
     std::mutex m_mutex;
     std::condition_variable m_isAsked;

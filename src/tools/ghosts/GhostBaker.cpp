@@ -3,27 +3,18 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <filesystem>
 #include <limits>
 #include <regex>
 
 #include "engine/base/Files.h"
-#include "engine/base/Random.h"
 #include "engine/base/TextForms.h"
-#include "engine/device/HostInfo.h"
-#include "engine/scene/World.h"
 #include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayDescription.h"
-#include "game/progression/SetLibrary.h"
-#include "game/shell/Game.h"
-#include "game/shell/Player.h"
-#include "game/shell/Save.h"
+#include "game/progression/StageInfo.h"
 #include "game/track/Level.h"
 #include "game/track/StageFile.h"
-#include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
-#include "game/vehicle/TruckLibrary.h"
-#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "tools/ghosts/Racing.h"
 #include "tools/ghosts/StageDriver.h"
 
 namespace {
@@ -39,75 +30,30 @@ struct Run {
     std::string ghost;
 };
 
-// A game with just what a race needs, and nothing of the player's.
-class Racing {
-public:
-    Racing() {
-        TheHost().dataFolder = std::filesystem::temp_directory_path() / ("ghosts" + std::to_string(getpid()));
-        VorlaPlayerPrefs::Get();
-        VorlaSaveManager::Create<SaveManager>();
-        SaveManager::ResetLocal("save", false);
-        m_game.Add(*ComponentType::Find("Game"), {}, false);
-        m_trucks = &m_game.Add<TruckLibrary>();
-        m_stages = &m_game.Add<SetLibrary>();
-        m_player = &m_game.Add<Player>();
-        m_trucks->Init();
-        m_stages->Init();
-    }
-    ~Racing() { std::filesystem::remove_all(TheHost().dataFolder); }
-
-    const std::vector<Ref<StageInfo>>& Stages() const { return m_stages->Stages(); }
-
-    void Load(StageInfo& stage, const std::string& truck) {
-        if (m_level) DestroyNow(&m_level->GetObject());
-        m_player->LoadTruck(truck, false);
-        m_level = Clone(*FindStage(stage.m_levelName)).Find<Level>();
-        Game::SetLevel(m_level);
-        m_level->SetStageInfo(&stage);
-        m_level->CreateInitializeTasks().ExecuteNow();
-        m_level->CreateStartTasks().ExecuteNow();
-        for (int i = 0; i < 50; ++i) m_world.Frame(World::k_step);
-    }
-
-    struct End {
-        int distance = std::numeric_limits<int>::max();  // m, or else the finish
-        float time = 100;                                // s; whoever needs longer is stuck
-    };
-    Run Race(const StageDriver::Style& style, int upgrades, const End& end) {
-        TheRandom().Seed(1);
-        Truck& truck = *m_player->LoadedTruck();
-        std::array<int, Truck::k_numParts> levels{};
-        levels.fill(upgrades);
-        truck.ApplyUpgrades(&levels);
-        truck.UpdatePerTruckValues();
-        m_level->Reset(false);
-        for (int i = 0; i < 25; ++i) m_world.Frame(World::k_step);
-
-        StageDriver driver(style);
-        TruckController& controller = *truck.TruckController();
-        m_level->StartRace();
-        const auto isThere = [&] {
-            return m_level->PlayerHasFinished() || controller.CourseDistance() >= static_cast<float>(end.distance);
-        };
-        while (!isThere() && !controller.IsDead() && m_level->RaceTime() < end.time) {
-            driver.Drive(controller, *m_level);
-            m_world.Frame(World::k_step);
-        }
-        RaceRecorder& recorder = *m_level->PlayerRaceRecorder();
-        const bool isDead = controller.IsDead();
-        const bool isDone = isThere() && !isDead;
-        recorder.SetEnabled(false);
-        return {isDone, isDead, recorder.RaceTime(), recorder.RaceDistance(), recorder.Data()};
-    }
-
-private:
-    World m_world;
-    Object& m_game = Object::Create("Game");
-    TruckLibrary* m_trucks;
-    SetLibrary* m_stages;
-    Player* m_player;
-    Ref<Level> m_level;
+struct End {
+    int distance = std::numeric_limits<int>::max();  // m, or else the finish
+    float time = 100;                                // s; whoever needs longer is stuck
 };
+
+Run Race(Racing& racing, const StageDriver::Style& style, int upgrades, const End& end) {
+    racing.PutOnTheLine(upgrades);
+    StageDriver driver(style);
+    Level& level = racing.GetLevel();
+    TruckController& truck = racing.Truck();
+    level.StartRace();
+    const auto isThere = [&] {
+        return level.PlayerHasFinished() || truck.CourseDistance() >= static_cast<float>(end.distance);
+    };
+    while (!isThere() && !truck.IsDead() && level.RaceTime() < end.time) {
+        driver.Drive(truck, level);
+        racing.Step();
+    }
+    RaceRecorder& recorder = *level.PlayerRaceRecorder();
+    const bool isDead = truck.IsDead();
+    const bool isDone = isThere() && !isDead;
+    recorder.SetEnabled(false);
+    return {isDone, isDead, recorder.RaceTime(), recorder.RaceDistance(), recorder.Data()};
+}
 
 // The smallest value within the range, to `step`, that makes it too slow; the end of the range if none does.
 template <class F>
@@ -119,21 +65,33 @@ float FindLimit(float good, float slow, float step, const F& isTooSlow) {
     return slow;
 }
 
-// The driver who comes in at the mark: in the weakest truck that can, held back as much as it takes.
-Run MeetMark(Racing& racing, const StageInfo::Ghost& mark) {
-    if (!mark.m_completedStage) {
-        Run run;
-        for (const float speed : {12.5f, 12.0f, 11.0f, 13.5f, 15.0f, 10.0f, 9.0f, 8.0f, 7.0f, 6.0f, 5.0f}) {
-            run = racing.Race({.topSpeed = speed}, 0, {.distance = mark.m_distance});
-            if (run.isDone) break;
+// Who drives as newcomers do, so that they see him nearly all the way: at full speed, until he
+// stops where his mark is, or rolls out before the finish.
+Run MeetFirstMark(Racing& racing, const StageInfo::Ghost& mark) {
+    Run best;
+    for (const float speed : {100.0f, 14.0f, 13.0f, 12.0f, 11.0f, 10.0f, 9.0f, 8.0f, 7.0f, 6.0f}) {
+        if (!mark.m_completedStage) {
+            best = Race(racing, {.topSpeed = speed}, 0, {.distance = mark.m_distance});
+        } else {
+            constexpr float k_longestRollOut = 90;
+            FindLimit(0, k_longestRollOut, 1, [&](float metres) {
+                const Run run = Race(racing, {speed, metres}, 0, {});
+                if (run.isDone) best = run;
+                return !run.isDone || run.time > mark.m_time;
+            });
         }
-        return run;
+        if (best.isDone) break;
     }
+    return best;
+}
+
+// Who comes in at the mark: in the weakest truck that can, held back as much as it takes.
+Run MeetMark(Racing& racing, const StageInfo::Ghost& mark) {
     Run best;
     for (const int upgrades : {0, 1, 3, 6, 9}) {
         // Whoever crashes drives too fast, whoever gets stuck too slowly.
         const auto isTooSlow = [&](const StageDriver::Style& style) {
-            const Run run = racing.Race(style, upgrades, {.time = mark.m_time * 1.2f});
+            const Run run = Race(racing, style, upgrades, {.time = mark.m_time * 1.2f});
             const auto miss = [&](const Run& of) { return std::abs(of.time - mark.m_time); };
             if (run.isDone && (!best.isDone || miss(run) < miss(best))) best = run;
             return !run.isDead && run.time > mark.m_time + k_exact;
@@ -173,17 +131,18 @@ void SaveRecord(const StageInfo::Ghost& record) {
 
 }  // namespace
 
-bool BakeGhosts(std::string_view stageName) {
+bool BakeGhosts(std::string_view name) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);  // as fast as it can, so there is nothing to hear
     SetLogConsole(true, LogKind::Error);
     Racing racing;
     bool areAllThere = true;
     std::printf("%-14s %-12s %8s %8s\n", "stage", "truck", "mark", "driven");
     for (const Ref<StageInfo>& stage : racing.Stages()) {
-        if ((!stageName.empty() && stage->m_name != stageName) || !FindStage(stage->m_levelName)) continue;
-        for (StageInfo::Ghost record : stage->m_ghosts) {
+        for (size_t i = 0; i < stage->m_ghosts.size(); ++i) {
+            StageInfo::Ghost record = stage->m_ghosts[i];
+            if (!name.empty() && stage->m_name != name && record.m_resourceName != name) continue;
             racing.Load(*stage, record.m_truckType);
-            const Run run = MeetMark(racing, record);
+            const Run run = i == 0 ? MeetFirstMark(racing, record) : MeetMark(racing, record);
             std::printf("%-14s %-12s %8.2f %8.2f %s\n", stage->m_name.c_str(), record.m_truckType.c_str(),
                         record.m_time, run.time, run.isDone ? "" : "nobody came through");
             std::fflush(stdout);

@@ -6,6 +6,7 @@
 // races until he meets the marks that assets/data/stages.json sets. The runs go
 // to assets/ghosts; where a mark can't be met, the stage's record follows the run.
 //
-// Run it again whenever stages or trucks drive differently. An empty name means
-// every stage. False when somebody couldn't finish.
-bool BakeGhosts(std::string_view stage);
+// Run it again whenever stages or trucks drive differently. The name is that
+// of a stage or of one ghost; an empty one means all. False when somebody couldn't
+// finish.
+bool BakeGhosts(std::string_view name);

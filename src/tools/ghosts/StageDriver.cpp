@@ -17,6 +17,8 @@ using SectionType = LevelSection::LevelSectionType;
 constexpr float k_gravity = 9.81f;
 constexpr float k_boldestLean = 25;  // degrees of nose above the ground
 constexpr float k_foresight = 25;    // metres before an obstacle that wants patience
+constexpr float k_slow = 7;          // m/s
+constexpr float k_runUp = 60;        // metres before a loop, which slow trucks fall out of
 
 float SlopeAt(const Level& level, float x) {
     const Curve& ground = level.HillCurveCombined();
@@ -43,6 +45,11 @@ void StageDriver::Drive(TruckController& truck, const Level& level) {
 StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level& level) {
     const Body& shell = *truck.RigidBodyNear();
     const Vec2 at = shell.Position(), speed = shell.Velocity();
+    const int deaths = DeathsAround(at.x);
+    if (m_style.manner != Manner::Careful && deaths == 0) {
+        if (IsStuck(speed.x)) return RockFree();
+        return {.gas = m_style.manner == Manner::GasHeld || truck.AreWheelsGrounded()};
+    }
     const auto from = [&](const LevelSection& section) { return at - Vec2(section.m_startPos); };
     if (const LevelSection* section = FindSection(level, SectionType::Switchback, at.x, k_foresight)) {
         return PassSwitchback(from(*section), speed.x);
@@ -50,17 +57,17 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
     if (const LevelSection* section = FindSection(level, SectionType::SeeSawSmash, at.x, k_foresight)) {
         return PassSeeSawSmash(from(*section), speed.x, level);
     }
-    m_stillSteps = std::abs(speed.x) < 1 ? m_stillSteps + 1 : std::max(m_stillSteps - 5, 0);
-    if (m_stillSteps > 100) {
-        const bool isBackwards = m_stillSteps / 75 % 2 == 1;
-        return {!isBackwards, isBackwards};
-    }
+    if (IsStuck(speed.x)) return RockFree();
     if (FindSection(level, SectionType::Loop, at.x)) return {.gas = true};
     const float nose = std::remainder(shell.Angle(), 360.0f);  // a loop adds a whole turn
     if (truck.AreWheelsGrounded() || truck.IsInWater()) {
         const float slope = truck.AreWheelsGrounded() ? SlopeAt(level, at.x) : 0;
         const bool isRollingOut = at.x > level.GetLevelDistance() - m_style.rollOut;
-        return {.gas = speed.x < m_style.topSpeed && nose - slope < k_boldestLean && !isRollingOut};
+        const bool isSlow = deaths > (m_style.manner == Manner::Careful ? 0 : 1) &&
+                            !FindSection(level, SectionType::Loop, at.x, k_runUp);
+        const float topSpeed = isSlow ? k_slow : m_style.topSpeed;
+        return {.gas = speed.x < topSpeed && nose - slope < k_boldestLean && !isRollingOut,
+                .brake = isSlow && speed.x > topSpeed + 1.5f};
     }
     const auto isAboveGround = [&](float t) {
         constexpr float k_hullHeight = 0.8f;
@@ -73,6 +80,21 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
     const float foreseen = nose + shell.AngularVelocity() * std::min(landing, 0.4f);
     const float off = SlopeAt(level, at.x + speed.x * landing) - foreseen;
     return {off > 8, off < -8};
+}
+
+int StageDriver::DeathsAround(float x) const {
+    constexpr float k_before = 40, k_behind = 10;  // metres
+    return static_cast<int>(std::ranges::count_if(m_deaths, [x](float place) { return place - k_before < x && x < place + k_behind; }));
+}
+
+bool StageDriver::IsStuck(float speed) {
+    m_stillSteps = std::abs(speed) < 1 ? m_stillSteps + 1 : std::max(m_stillSteps - 5, 0);
+    return m_stillSteps > 100;
+}
+
+StageDriver::Pedals StageDriver::RockFree() const {
+    const bool isBackwards = m_stillSteps / 75 % 2 == 1;
+    return {!isBackwards, isBackwards};
 }
 
 // Over the upper shelf, back down the lower one, and out at the bottom. Places are

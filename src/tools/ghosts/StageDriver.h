@@ -2,32 +2,41 @@
 
 #include <array>
 #include <cstddef>
+#include <vector>
 
+#include "engine/base/Enum.h"
 #include "engine/base/Maths.h"
 
 class Level;
 class TruckController;
 class LevelSection;
 
-// Drives a truck over a stage as a careful player would: lifts off when the
-// nose rises, turns in the air to the slope where it will land, rocks free
-// when stuck, and knows the obstacles that want more than gas. The same run
-// again is the same drive.
+// Drives a truck over a stage. The careful one lifts off when the nose rises,
+// turns in the air to the slope where it will land and knows the obstacles that
+// want more than gas; the others press on, as beginners do. All rock free when
+// stuck, and take more care where they died before. The same run again is the
+// same drive.
 class StageDriver {
 public:
+    MEMBER_ENUM(Manner, Careful, GasHeld, GasOnGround)
     struct Style {
         float topSpeed = 100;  // m/s; lifts off above it
         float rollOut = 0;     // the last metres before the finish, without gas
+        Manner manner = Manner::Careful;
     };
     explicit StageDriver(const Style& style) : m_style(style) {}
 
     void Drive(TruckController& truck, const Level& level);  // before each physics step
+    void LearnFrom(float deathAtX) { m_deaths.push_back(deathAtX); }
 
 private:
     struct Pedals {
         bool gas = false, brake = false;
     };
     Pedals Want(const TruckController& truck, const Level& level);
+    int DeathsAround(float x) const;
+    bool IsStuck(float speed);
+    Pedals RockFree() const;
     Pedals PassSwitchback(Vec2 at, float speed);
     static Pedals PassSeeSawSmash(Vec2 at, float speed, const Level& level);
 
@@ -36,4 +45,5 @@ private:
     std::array<Pedals, 11> m_wanted{};  // of the last 0.2 s: nobody reacts at once
     size_t m_step = 0;
     int m_stillSteps = 0;
+    std::vector<float> m_deaths;  // their places
 };

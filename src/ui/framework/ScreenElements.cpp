@@ -57,6 +57,26 @@ T* FindCell(const std::string& part) {
     return root->Find<T>();
 }
 
+// What a class of the game asks for by name, its file must have, unless the field is marked
+// Optional. `framework` is the class that the game's own derive from.
+void RequireReferences(const Component& component, std::string_view framework) {
+    const RecordType& whole = *component.GetType().record;
+    std::string missing;
+    for (const RecordType* record = &whole; record && record->name != framework; record = record->base) {
+        for (size_t i = record->ownFrom; i < record->fields.size(); ++i) {
+            const Field& field = record->fields[i];
+            const Type& type = field.type();
+            const void* at = whole.fields[i].In(&component);
+            const bool isMissing = type.kind == Type::Kind::Ref ? !type.target(at)
+                                   : type.kind == Type::Kind::List && type.element().kind == Type::Kind::Ref
+                                       ? type.count(at) == 0
+                                       : false;
+            if (isMissing && !(field.flags & FieldMark::Optional)) missing += " '" + field.name.substr(2) + "'";
+        }
+    }
+    if (!missing.empty()) throw TypeError(component.GetType().name + " needs elements with the ids" + missing);
+}
+
 template <class T>
 void On(const char* component, const char* name, void (*set)(T& component, const std::string& value)) {
     RegisterElementAttribute(component, name, [set](const ElementAttribute& attribute) {
@@ -94,6 +114,13 @@ void On(const char* component, const char* name, void (*set)(T& component, const
         ParseValue(TypeOf<std::vector<OverlayNames>>(), &names, value);
         screen.m_overlays.assign(names.begin(), names.end());
     });
+
+    for (const char* framework : {"VorlaScreenBase", "ScreenTransitionListener", "VorlaScrollerItem", "VorlaButton",
+                                  "VorlaToggle"}) {
+        RegisterElementFinish(framework, [framework](Component& component) {
+            RequireReferences(component, framework);
+        });
+    }
 
     On<VorlaText>("VorlaText", "text", [](VorlaText& text, const std::string& value) {
         if (!value.starts_with('@')) {

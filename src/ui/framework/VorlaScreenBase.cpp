@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
 #include "engine/ui/Masks.h"
 #include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/VorlaAnimatedUI.h"
@@ -159,6 +160,15 @@ void VorlaScreenBase::SubscribeToEvent(const std::string& event, EventHandler ha
     m_eventSubscriptions.push_back(Subscribe(EventRouter::Global(), std::move(handler), std::vector{event}));
 }
 
+void VorlaScreenBase::ClearEventSubscriptions() {
+    m_eventSubscriptions.clear();
+    m_whileOpen.reset();
+}
+
+void VorlaScreenBase::ReportWrongRecord(const Value& payload, const std::string& wanted) const {
+    if (!payload.IsNone()) LogError("'" + GetObject().Name() + "' was opened with a record that is no " + wanted);
+}
+
 // --- Back
 
 void VorlaScreenBase::GoBack() {
@@ -287,6 +297,13 @@ void VorlaScreenBase::SetSortingOver(int sortingOrder) {
 }
 
 // --- Popups
+
+PopupTexts::Words PopupTexts::WordsOf(const VorlaText* text) {
+    if (!text) return {};
+    if (!text->IsLocalised()) return {text->GetText(), false};
+    const LocalisationKeys key = text->LocalisationKey();
+    return {key == LocalisationKeys::Custom ? text->m_customKey : EnumName(key), true};
+}
 
 void PopupTexts::Show(VorlaText* text, const std::string& words, bool isKey) {
     if (!text) return;

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/animation/AnimationController.h"
 #include "engine/ui/Canvas.h"
 #include "foundation/EventSubscriptions.h"
+#include "foundation/Multicast.h"
 #include "ui/framework/ScreenEvents.h"
 
 class RectMask;
@@ -132,7 +134,16 @@ protected:
     // Lasts until the screen closes, so subscribe again in each OnWillTransitionIn.
     void SubscribeToEvent(EnumValue event, EventHandler handler);
     void SubscribeToEvent(const std::string& event, EventHandler handler);
-    void ClearEventSubscriptions() { m_eventSubscriptions.clear(); }
+    // The same for what a service or manager offers:
+    //   SubscribeToEvent(VorlaAds::Get()->AdClosed, [this] { Close(); });
+    template <class... A, class F>
+    void SubscribeToEvent(Multicast<A...>& event, F handler) {
+        if (!m_whileOpen) m_whileOpen = std::make_unique<Tracked>();
+        event.Add(m_whileOpen.get(), std::move(handler));
+    }
+    void ClearEventSubscriptions();
+
+    void ReportWrongRecord(const Value& payload, const std::string& wanted) const;
 
 private:
     friend class VorlaScreenManager;
@@ -155,6 +166,7 @@ private:
     std::vector<Ref<RectMask>> m_rectMasks;
     std::vector<Ref<ScreenTransitionListener>> m_listeners;
     std::vector<RouterSubscription> m_eventSubscriptions;
+    std::unique_ptr<Tracked> m_whileOpen;  // owns what it hears from services
 };
 
 // A screen that is opened with a record of its own.
@@ -165,6 +177,7 @@ public:
     void RefreshContent(const Value& payload) override {
         VorlaScreenBase::RefreshContent(payload);
         m_data = PayloadAs<T>(payload);  // another kind clears that of the last opening
+        if (!m_data && (IsPopup() || payload.Record())) ReportWrongRecord(payload, RecordTypeOf<T>().name);
         if (m_data) OnDataReceived(*m_data);
     }
     virtual void OnDataReceived(T&) {}
@@ -177,19 +190,31 @@ protected:
 
 // What popups do with their words and sounds, whatever their record.
 struct PopupTexts {
+    struct Words {
+        std::string words;
+        bool isKey = false;
+    };
+    static Words WordsOf(const VorlaText* text);
     static void Show(VorlaText* text, const std::string& words, bool isKey);
     static void SetShown(VorlaText* title, VorlaText* body, bool isShown);
     static void PlayOpening();
     static void PlayClosing();
 };
 
-// A popup with a title and a body; its template may leave out either.
+// A popup with a title and a body; its template may leave out either. Opened
+// without a record it says what its file says.
 template <class T = VorlaPopupData>
 class VorlaPopupBase : public VorlaScreenBaseOf<T> {
 public:
     void RefreshContent(const Value& payload) override {
+        if (!m_fileWords) {
+            m_fileWords.emplace(PopupTexts::WordsOf(m_titleText.Get()), PopupTexts::WordsOf(m_bodyText.Get()));
+        }
         VorlaScreenBaseOf<T>::RefreshContent(payload);
-        if (!this->HasData()) PopupTexts::SetShown(m_titleText.Get(), m_bodyText.Get(), true);
+        if (this->HasData()) return;
+        const auto& [title, body] = *m_fileWords;
+        PopupTexts::Show(m_titleText.Get(), title.words, title.isKey);
+        PopupTexts::Show(m_bodyText.Get(), body.words, body.isKey);
     }
     void OnDataReceived(T& data) override {
         PopupTexts::Show(m_titleText.Get(), data.m_title, data.m_localiseTitle);
@@ -207,6 +232,10 @@ public:
 
     Ref<VorlaText> m_titleText, m_bodyText;
     FIELDS_AFTER(VorlaScreenBaseOf<T>, m_titleText, m_bodyText)
+    MARKS({"m_titleText", FieldMark::Optional}, {"m_bodyText", FieldMark::Optional})
+
+private:
+    std::optional<std::pair<PopupTexts::Words, PopupTexts::Words>> m_fileWords;  // of title and body
 };
 
 // A popup that only says something.

@@ -514,6 +514,10 @@ void VorlaScreenManager::TemplateLoaded(const ScreenResourceRequest& request) {
         screen.m_defaultSorting = screen.GetLowestSortingOrder();
     } else if (isScreen) {
         screen.m_screenName = static_cast<ScreenNames>(name.number);
+        if (!screen.m_setOverlays) {
+            LogError("'" + resource.m_id + "' doesn't say which overlays it wants: overlays=\"TopBar, BottomBar\" or \"\"",
+                     this);
+        }
     }
     if (!screen.m_isPopup && request.m_isForward) RememberSource(screen);
     resource.m_instance = &screen;

@@ -50,6 +50,7 @@ public:
     Ref<Object> m_signPost;  // a mark that screens show on it
     Ref<Object> m_panel;     // in a file: panel="#friends"
     FIELDS_AFTER(VorlaToggle, m_signPost, m_panel)
+    MARKS({"m_signPost", FieldMark::Optional}, {"m_panel", FieldMark::Optional})
 };
 
 // Writes its value beside it while it is dragged.

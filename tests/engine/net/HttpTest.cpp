@@ -108,11 +108,32 @@ TEST_F(HttpTest, WebPagesCantReachTheListener) {
 TEST_F(HttpTest, NoClientFillsTheListenersMemoryOrHoldsItsEnd) {
     EXPECT_EQ(Fetch({.url = "/", .method = "POST", .body = std::string(5 << 20, ' ')})->Status(), 413);
 
-    const int client = socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(m_listener.Port())),
-                        .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
-    ASSERT_EQ(connect(client, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
-    ASSERT_GT(send(client, "POST /", 6, 0), 0);  // and never more
+    const auto call = [this](const std::string& start) {
+        const int client = socket(AF_INET, SOCK_STREAM, 0);
+        sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(m_listener.Port())),
+                            .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+        EXPECT_EQ(connect(client, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+        EXPECT_GT(send(client, start.data(), start.size(), 0), 0);
+        return client;
+    };
+    const int endless = call("GET / HTTP/1.1\r\n");
+    const std::string header = "X-More: " + std::string(4000, 'x') + "\r\n";
+    size_t sent = 0;
+    while (sent < (64 << 20) && send(endless, header.data(), header.size(), MSG_NOSIGNAL) > 0) sent += header.size();
+    EXPECT_LT(sent, size_t{16} << 20);  // with what lies in the sockets
+    close(endless);
+
+    std::vector<int> silent;  // half a request each, and never more
+    for (int i = 0; i < 70; ++i) {
+        silent.push_back(call("POST /"));
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));  // the queue at the door is short
+    }
+    const auto asked = std::chrono::steady_clock::now();
+    EXPECT_EQ(Fetch({.url = "/"})->Status(), 200);
+    EXPECT_LT(std::chrono::steady_clock::now() - asked, std::chrono::seconds(2));
+    for (const int one : silent) close(one);
+
+    const int client = call("POST /");
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     const auto before = std::chrono::steady_clock::now();
     m_listener.Stop();

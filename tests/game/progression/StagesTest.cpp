@@ -89,9 +89,12 @@ TEST_F(Stages, RecordsOfOldSavesAreFound) {
     auto& records = SaveManager::Current()->GetDataForStage(stage.m_id)->m_records;
     records["Monster0"] = std::make_shared<StageInfo::VehicleRecord>();
     records["Monster0"]->m_time = 30;
+    records["Buggy0"] = records["Monster0"];
+    Drive(stage, VehicleType::Buggy, 0, 200, 40);
+    stage.Reset();
     EXPECT_EQ(stage.GetRecordForType(VehicleType::Monster, 0)->m_time, 30);
-    EXPECT_EQ(records.count("Monster0"), 0u);
-    EXPECT_EQ(records.count("Monster"), 1u);
+    EXPECT_EQ(stage.GetRecordForType(VehicleType::Buggy, 0)->m_time, 40) << "today's wins";
+    EXPECT_EQ(records.size(), 2u);
 }
 
 TEST_F(Stages, PrestigeLevelsShareTheirSuccess) {

@@ -1,6 +1,7 @@
 // The whole game, from the first scene to the first screen, without a window.
 #include <gmock/gmock.h>
 
+#include "engine/base/TextForms.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "foundation/DelayableScheduler.h"
@@ -95,6 +96,7 @@ TEST_F(Boot, KeyboardDrives) {
 
 TEST_F(Boot, ServicesHearOfARaceWhenItIsOverAndWriteNothingMeanwhile) {
     const auto countBytes = [&] {
+        FinishWriting();
         uintmax_t bytes = 0;
         for (const auto& file : std::filesystem::recursive_directory_iterator(phone.File("")))
             bytes += file.is_regular_file() ? file.file_size() : 0;
@@ -117,6 +119,17 @@ TEST_F(Boot, ServicesHearOfARaceWhenItIsOverAndWriteNothingMeanwhile) {
         if (!line["event"].IsNone()) events.push_back(line["event"].AsText());
     }
     EXPECT_THAT(events, IsSupersetOf({"FlowAgeGateComplete", "Wheelie", "FlowLevelFinished", "RaceFinished"}));
+}
+
+TEST_F(Boot, RemoteValuesCountWheneverTheyArrive) {
+    // While the game still starts, and long after.
+    for (const auto& [answer, value] : {std::pair("after 0 succeed", "0.5"), {"after 8 succeed", "0.25"}}) {
+        phone.Write("phone/outcomes.json", std::string(R"({"RemoteValues.Fetch": ")") + answer + "\"}");
+        phone.Write("phone/remote-values.json", std::string(R"({"UpgradeCostMultiplier": )") + value + "}");
+        GameRun run;
+        ASSERT_TRUE(run.Start());
+        EXPECT_TRUE(run.Wait(10, [&] { return FormatFloat(Game::UpgradeCostMultiplyer()) == value; })) << answer;
+    }
 }
 
 TEST_F(Boot, SecondStartFindsWhatTheFirstLeft) {

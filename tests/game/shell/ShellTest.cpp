@@ -128,7 +128,8 @@ TEST_F(Shell, VolumesReachTheMixerOnceTheGameIsThere) {
 }
 
 TEST_F(Shell, CountsSessionsDaysAndRaces) {
-    const auto start = [] {
+    const auto start = [this] {
+        world.Frame(0.1);
         AnalyticsCollector::Destroy();
         return AnalyticsCollector::Create();
     };

@@ -1,11 +1,10 @@
-#include "platform/analytics/RemoteConfiguration.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/base/Json.h"
 #include "engine/scene/World.h"
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
+#include "platform/analytics/RemoteConfiguration.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/VorlaCore.h"
 
@@ -64,7 +63,9 @@ TEST_F(RemoteValuesTest, AreFetchedThenActiveAndThereAtTheNextStart) {
         EXPECT_THAT(run.events, ElementsAre("fetched", "prepare", "received", "finished"));
         EXPECT_EQ(VorlaAnalytics::GetABTestAttributeFloat("UpgradeCostMultiplier", 0), 0.5f);
         EXPECT_EQ(VorlaAnalytics::GetABTestAttributeInt("SessionsBeforeFirstAd", 2), 6) << "as economy.json has it";
-        EXPECT_EQ(ParseJson(VorlaAnalytics::GetABTestAttributeString("GiftManagerConfig", ""))["GiftRewardAmount"].AsInt(), 250);
+        EXPECT_EQ(
+            ParseJson(VorlaAnalytics::GetABTestAttributeString("GiftManagerConfig", ""))["GiftRewardAmount"].AsInt(),
+            250);
     }
     Serve(R"({"PlayerCohort": "limes"})");
     TestRun run("silent");

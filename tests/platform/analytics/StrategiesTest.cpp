@@ -40,7 +40,8 @@ protected:
             record.Remove("time");
             told.push_back(ToJson(record));
         }
-        told.erase(told.begin(), told.begin() + static_cast<std::ptrdiff_t>(std::exchange(m_read[service], told.size())));
+        told.erase(told.begin(),
+                   told.begin() + static_cast<std::ptrdiff_t>(std::exchange(m_read[service], told.size())));
         return told;
     }
 
@@ -77,7 +78,8 @@ TEST_F(StrategiesTest, TheAppPlatformTakesShortNamesAndFewParameters) {
     EXPECT_EQ(event["parameters"]["p24"].AsText(), std::string(100, 'x'));
 
     VorlaAnalytics::LogUserUpdate(
-        ValueMap{{std::string(25, 'n'), std::string(40, 'v')}, {std::string(24, 'm'), 1.5}, {"absent", {}}}, {"Firebase"});
+        ValueMap{{std::string(25, 'n'), std::string(40, 'v')}, {std::string(24, 'm'), 1.5}, {"absent", {}}},
+        {"Firebase"});
     EXPECT_THAT(Told("AppAnalytics"),
                 ElementsAre(R"({"property":")" + std::string(24, 'n') + R"(","value":")" + std::string(36, 'v') + "\"}",
                             R"({"property":")" + std::string(24, 'm') + R"(","value":"1.5"})"));
@@ -120,7 +122,8 @@ TEST_F(StrategiesTest, AReceiptOfTheStoreBecomesAPurchase) {
     VorlaStore::Receipt receipt{"gems", "7", "data", "data", "signed", true, true};
     store.PurchaseReceiptReceived(receipt);
     store.PurchaseReceiptReceived(receipt);
-    EXPECT_THAT(Told("ProductAnalytics"), ElementsAre(HasSubstr(R"("revenue":0.99)"), HasSubstr(R"("LocalPrice":5.9)")));
+    EXPECT_THAT(Told("ProductAnalytics"),
+                ElementsAre(HasSubstr(R"("revenue":0.99)"), HasSubstr(R"("LocalPrice":5.9)")));
 }
 
 TEST_F(StrategiesTest, WithoutProductAnalyticsTheOthersGoOn) {
@@ -149,8 +152,9 @@ TEST_F(StrategiesTest, LinksAndFailuresReachWhoeverComesLate) {
     });
     analytics.InitAttribution();
     EXPECT_THAT(heard, ElementsAre(R"(failed {"error":"NoNetwork"})"));
-    EXPECT_THAT(Told("ProductAnalytics"),
-                Contains(R"({"event":"DeepLink.Received","properties":{"Campaign":"Summer","SubscriberParameter 1":"a"}})"));
+    EXPECT_THAT(
+        Told("ProductAnalytics"),
+        Contains(R"({"event":"DeepLink.Received","properties":{"Campaign":"Summer","SubscriberParameter 1":"a"}})"));
 }
 
 TEST_F(StrategiesTest, WhatTheGameSurvivesIsRecorded) {
@@ -166,16 +170,17 @@ TEST_F(StrategiesTest, ACrashLeavesAReportForTheNextStart) {
             VorlaAnalytics::SetUserID("zest");
             LogWarning("the bridge creaks");
             VorlaAnalytics::Log("Race.Finished", VorlaAnalytics::Parameters{{"TrackName", "Canyon03"}});
-            raise(SIGSEGV);
+            std::abort();
         },
-        testing::KilledBySignal(SIGSEGV), "");
+        testing::KilledBySignal(SIGABRT), "");
     ASSERT_TRUE(m_phone.Has("phone/crash-report.txt"));
     Start();
     LogInfo("the next start");
     EXPECT_FALSE(m_phone.Has("phone/crash-report.txt"));
-    EXPECT_THAT(Told("CrashReports"),
-                ElementsAre(AllOf(HasSubstr("signal 11"), HasSubstr("user zest"), HasSubstr("TrackName = Canyon03"),
-                                  HasSubstr("Warning: the bridge creaks"), HasSubstr("Analytics Event: Race.Finished"))));
+    EXPECT_THAT(
+        Told("CrashReports"),
+        ElementsAre(AllOf(HasSubstr("signal 06"), HasSubstr("user zest"), HasSubstr("TrackName = Canyon03"),
+                          HasSubstr("Warning: the bridge creaks"), HasSubstr("Analytics Event: Race.Finished"))));
 }
 
 // --- Settings
@@ -208,11 +213,14 @@ TEST_P(ChosenSettings, FitPlatformAndBuildBest) {
 
 INSTANTIATE_TEST_SUITE_P(
     Analytics, ChosenSettings,
-    testing::Values(SettingsCase{"Exact", {"Any Any Service", "Android Any Service", "Android Release Service"}, HostKind::Device, 2},
-                    SettingsCase{"PlatformBeforeBuild", {"Any Release Service", "Android Any Service"}, HostKind::Device, 1},
-                    SettingsCase{"FirstOfEquals", {"Any Any Other", "Any Any Service", "Any Any Service"}, HostKind::Device, 1},
-                    SettingsCase{"NeverDevelopment", {"Android Development Service", "Any Any service"}, HostKind::Device, -1},
-                    SettingsCase{"Editor", {"Android Release Service", "Any Any Service", "Editor Any Service"}, HostKind::Editor, 2}),
+    testing::Values(
+        SettingsCase{
+            "Exact", {"Any Any Service", "Android Any Service", "Android Release Service"}, HostKind::Device, 2},
+        SettingsCase{"PlatformBeforeBuild", {"Any Release Service", "Android Any Service"}, HostKind::Device, 1},
+        SettingsCase{"FirstOfEquals", {"Any Any Other", "Any Any Service", "Any Any Service"}, HostKind::Device, 1},
+        SettingsCase{"NeverDevelopment", {"Android Development Service", "Any Any service"}, HostKind::Device, -1},
+        SettingsCase{
+            "Editor", {"Android Release Service", "Any Any Service", "Editor Any Service"}, HostKind::Editor, 2}),
     [](const auto& row) { return row.param.name; });
 
 }  // namespace

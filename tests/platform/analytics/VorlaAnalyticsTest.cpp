@@ -1,10 +1,9 @@
-#include "platform/analytics/VorlaAnalytics.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/scene/World.h"
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
+#include "platform/analytics/VorlaAnalytics.h"
 #include "platform/consent/PrivacyConsent.h"
 #include "platform/core/UserDetails.h"
 #include "platform/core/VorlaCore.h"
@@ -21,8 +20,12 @@ public:
     void Initialize(const AnalyticsProviderConfiguration*) override {}
     std::string GetProviderName() const override { return m_name; }
     void Log(const std::string& event) override { Hear(event); }
-    void Log(const std::string& event, const Texts& parameters) override { Hear(event + " " + parameters.begin()->second); }
-    void Log(const std::string& event, const ValueMap& values) override { Hear(event + " = " + values.begin()->second.AsText()); }
+    void Log(const std::string& event, const Texts& parameters) override {
+        Hear(event + " " + parameters.begin()->second);
+    }
+    void Log(const std::string& event, const ValueMap& values) override {
+        Hear(event + " = " + values.begin()->second.AsText());
+    }
     void LogUserProperties(const ValueMap& values) override { Hear("is " + values.begin()->second.AsText()); }
     void LogCurrencyGiven(const std::string& currency, int32_t amount, const std::string&, float) override {
         Hear("+" + std::to_string(amount) + currency);
@@ -111,8 +114,9 @@ TEST_F(AnalyticsTest, APurchaseIsToldOnceAndOnlyASale) {
 
 TEST_F(AnalyticsTest, BeforeTheStartNobodyHearsAndTheLogSaysSo) {
     VorlaAnalytics::LogCurrencyBalance("Premium", 3);
-    EXPECT_THAT(m_phone.Logged(), ElementsAre("VorlaAnalytics::Attempting to log event balance before calling Init()",
-                                              "VorlaAnalytics::Attempting to log event CurrencyBalance before calling Init()"));
+    EXPECT_THAT(m_phone.Logged(),
+                ElementsAre("VorlaAnalytics::Attempting to log event balance before calling Init()",
+                            "VorlaAnalytics::Attempting to log event CurrencyBalance before calling Init()"));
 }
 
 struct SamplingCase {

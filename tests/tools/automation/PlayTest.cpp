@@ -10,6 +10,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/net/Http.h"
 #include "engine/scene/World.h"
@@ -21,6 +22,7 @@ public:
     RunningGame() : m_folder(testing::TempDir() + "played-game" + std::to_string(getpid())) {
         std::filesystem::remove_all(m_folder);
         std::filesystem::create_directories(m_folder);
+        WriteFile(m_folder + "/engine.json", R"({"PlayerAgeGroup": 3})");
         int ends[2];
         if (pipe(ends) != 0) throw std::runtime_error("no pipe");
         m_process = fork();
@@ -149,9 +151,29 @@ TEST(PlayedGame, AnotherStageStartsWhileTheResultsAreOnTheirWay) {
     EXPECT_EQ(game.Fact("Truck"), "Buggy");
 }
 
+TEST(PlayedGame, TheSameScriptIsTheSameRaceHoweverSlowTheClientIs) {
+    std::vector<std::string> ends;
+    for (const useconds_t pause : {0, 30'000}) {
+        RunningGame game;
+        game.Call("StartStage", {{"stage", "Tropical02"}, {"truck", "Micro"}});
+        for (int press = 0; press < 5; ++press) {
+            game.Hold("gas");
+            usleep(pause);
+            game.Frames(50);
+            game.LetGo("gas");
+            usleep(pause);
+            game.Frames(7);
+        }
+        ends.push_back(game.Fact("RaceTime") + " s, " + game.Fact("StageDistance") + " m");
+    }
+    EXPECT_EQ(ends[0], ends[1]);
+}
+
 TEST(PlayedGame, TenRacesInARow) {
     RunningGame game;
-    game.WaitFor("Screen", "RaceScreen");
+    game.WaitFor("Popup", "TermsOfServicePopup");
+    game.Click("TermsOfServicePopup/frame/frame/confirmButton");
+    game.WaitFor("Popup", "");
     long afterSeventh = 0;
     for (int race = 0; race < 10; ++race) {
         SCOPED_TRACE("race " + std::to_string(race));

@@ -26,6 +26,15 @@ public:
 };
 COMPONENT(HeardPanel)
 
+// Needs an element for its answer, and may have one for a hint.
+class QuestionPopup : public VorlaPopupBase<> {
+public:
+    Ref<VorlaText> m_answer, m_hint;
+    FIELDS_AFTER(VorlaPopupBase, m_answer, m_hint)
+    MARKS({"m_hint", FieldMark::Optional})
+};
+COMPONENT(QuestionPopup)
+
 class HeardGame : public IGameHost {
 public:
     void ShowGame(bool isShown) override { g_heard.push_back(isShown ? "game runs" : "game stops"); }
@@ -43,15 +52,17 @@ protected:
             R"xml(<screen class="HeardScreen" order="10" overlays="BottomBar" disableGameRendering="true">
             <image at="fill" color="navy"/><canvas order="+3"/>
             <use part="coral" id="backButton" at="tl 23 -19 68 71" icon="back"/></screen>)xml");
-        Add("Options", R"xml(<screen class="HeardScreen" order="20" back="None"><image at="fill"/></screen>)xml");
+        Add("Options", R"xml(<screen class="HeardScreen" order="20" back="None" overlays=""><image at="fill"/></screen>)xml");
         Add("TopBar", R"xml(<screen class="HeardScreen" order="200"/>)xml");
         Add("BottomBar", R"xml(<screen class="HeardScreen" order="210"/>)xml");
         Add("PausePopup", R"xml(<screen class="HeardScreen" order="300" anim="Popup"><image at="fill" color="ink/0.62"/>
             <use part="frame" at="560 444" text="@GAME_PAUSED">
-              <text id="titleText" at="t 0 -100 500 60" style="ink40"/><text id="bodyText" at="t 0 -160 500 60" style="ink30"/>
+              <text id="titleText" at="t 0 -100 500 60" style="ink40" text="Paused"/>
+              <text id="bodyText" at="t 0 -160 500 60" style="ink30" text="And now?"/>
               <use part="lime" id="resumeButton" at="b 0 40 500 108" text="Resume" icon="play" do="Confirm"/>
             </use></screen>)xml");
         Add("QuitPopup", R"xml(<screen class="NoSuchClass"/>)xml");
+        Add("YesNoPopup", R"xml(<screen class="QuestionPopup"><text id="answr"/></screen>)xml");
         Add("WinPopup", R"xml(<screen/>)xml");
         SetGameHost(std::make_shared<HeardGame>());
         Start();
@@ -118,6 +129,36 @@ TEST_F(ScreensTest, APopupLiesAboveWhatIsShownAndBackClosesIt) {
     EXPECT_THAT(Heard(1), ElementsAre("PausePopup Confirm", "PausePopup WillOut", "PausePopup HasOut"));
 }
 
+TEST_F(ScreensTest, APopupWithoutARecordSaysWhatItsFileSays) {
+    Route(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+    const auto open = [&](const Value& record) {
+        Route(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::PausePopup, record});
+        player.Wait(1);
+        const std::string words = player.TextOf("titleText") + "/" + player.TextOf("bodyText");
+        Route(VorlaUIEventCode::ClosePopup, PopupNames::PausePopup);
+        player.Wait(1);
+        return words;
+    };
+    const std::string own = open({});
+    EXPECT_EQ(open(Payload(VorlaPopupData("Wait", "Here"))), "Wait/Here");
+    EXPECT_THAT(Phone().Logged(), IsEmpty());
+    EXPECT_EQ(open(Payload(EventPayloadGoToScreen{})), own);
+    EXPECT_THAT(Phone().Logged(), Contains(HasSubstr("opened with a record that is no VorlaPopupData")));
+}
+
+TEST_F(ScreensTest, WhatAServiceSaysIsHeardWhileTheScreenIsOpen) {
+    Multicast<int> service;
+    Route(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+    player.Wait(1);
+    auto& screen = static_cast<HeardScreen&>(*manager->CurrentScreen());
+    std::vector<int> heard;
+    screen.SubscribeToEvent(service, [&](int what) { heard.push_back(what); });
+    service(1);
+    Route(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    service(2);
+    EXPECT_THAT(heard, ElementsAre(1));
+}
+
 TEST_F(ScreensTest, AClosedOneThatWasStillLoadingStaysClosed) {
     VorlaScreenManager::OpenPopup(PopupNames::PausePopup);
     Route(VorlaUIEventCode::ClosePopup, PopupNames::PausePopup);
@@ -169,7 +210,9 @@ TEST_P(Broken, IsLoggedAndBlocksNothing) {
 INSTANTIATE_TEST_SUITE_P(Screens, Broken,
                          testing::Values(BrokenCase{"AMissingFile", PopupNames::LosePopup, "LosePopup"},
                                          BrokenCase{"AnErrorInIt", PopupNames::QuitPopup, "NoSuchClass"},
-                                         BrokenCase{"NoClass", PopupNames::WinPopup, "no class of a screen"}),
+                                         BrokenCase{"NoClass", PopupNames::WinPopup, "no class of a screen"},
+                                         BrokenCase{"AMisspeltId", PopupNames::YesNoPopup,
+                                                    "YesNoPopup.xml:1: QuestionPopup needs elements with the ids 'answer'"}),
                          [](const auto& row) { return row.param.name; });
 
 TEST_F(ScreensTest, AScreenThatIsntThereLeavesThePlayerWhereHeWas) {
@@ -182,7 +225,7 @@ TEST_F(ScreensTest, AScreenThatIsntThereLeavesThePlayerWhereHeWas) {
 }
 
 TEST_F(ScreensTest, ResultsComeTwoSecondsOfGameTimeLater) {
-    Add("ResultsSP2", R"xml(<screen class="HeardScreen"/>)xml");
+    Add("ResultsSP2", R"xml(<screen class="HeardScreen" overlays=""/>)xml");
     SetAssetFolder(Phone().File("assets"));
     Route(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsSP2);
     world.SetTimeScale(0);

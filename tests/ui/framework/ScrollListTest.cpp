@@ -33,7 +33,7 @@ protected:
         Add("cell", R"xml(<part name="cell" as="image" size="100 100" class="TestItem">
             <text id="itemText" at="fill" style="ink40"/>
             <button at="fill 10 10 10 10" call="Click"><image at="fill" color="sky/0.3"/></button></part>)xml");
-        Add("Options", R"xml(<screen class="VorlaScreenBase"><image at="fill" color="navy"/>
+        Add("Options", R"xml(<screen class="VorlaScreenBase" overlays=""><image at="fill" color="navy"/>
             <list id="list" item="cell" padding="20" )xml" +
                            attributes + "/></screen>");
         Start();

@@ -50,6 +50,7 @@ public:
         Say(EnumName(action) + " end");
     }
     void RapidAction(RapidActionType action, const std::string&, Object*) override { Say(EnumName(action)); }
+    using VorlaPopupBase::SubscribeToEvent;
     void Say(const std::string& what) const { g_heard.push_back(GetObject().Name() + " " + what); }
 
     FIELDS_AFTER(VorlaPopupBase)

@@ -30,7 +30,10 @@ TEST_P(FirstRace, BeginsWithTheFirstPress) {
     LoadSceneFile("Boot");
     ASSERT_TRUE(Wait(20, [] { return Game::Level() && Game::Level()->IsInRace(); }));
     Wait(2, [] { return false; });  // the splash screen fades away
-    const Vec2 gas = ScreenDriver(m_world).MiddleOf("RaceScreen/gas");
+    ScreenDriver player(m_world);
+    player.Press("TermsOfServicePopup/frame/frame/confirmButton");
+    player.Wait(1);
+    const Vec2 gas = player.MiddleOf("RaceScreen/gas");
     EXPECT_FALSE(Game::Level()->HasRaceStarted());
 
     GetParam().press(m_world.Service<Input>(), gas);

@@ -32,6 +32,8 @@ struct PlayedRace {
         LoadSceneFile("Boot");
         if (!Waits(20, [] { return Game::Level() && Game::Level()->IsInRace(); })) throw std::runtime_error("no race");
         player.Wait(1.5);  // the splash screen fades away
+        player.Press("TermsOfServicePopup/frame/frame/confirmButton");
+        if (!Waits(2, [&] { return !IsOpen(PopupNames::TermsOfServicePopup); })) throw std::runtime_error("no terms");
         errors.clear();
     }
 

@@ -21,6 +21,11 @@ constexpr const char* k_offlineCurrencyClaimedKey = "OfflineCurrencyClaimed";
 constexpr const char* k_offlineCurrencySpentKey = "OfflineCurrencySpent";
 constexpr const char* k_lifetimeEarningsKey = "LifetimeEarnings";
 
+const int32_t* FindIn(const std::map<std::string, int32_t>& balances, const std::string& name) {
+    const auto found = balances.find(name);
+    return found == balances.end() ? nullptr : &found->second;
+}
+
 std::string_view TextOf(const Currency::NameTable& table, std::string_view name) {
     for (const auto& [currency, text] : table) {
         if (currency == name) return text;
@@ -85,6 +90,13 @@ void Currency::OnCurrencyBalanceChanged(const std::string& name, int32_t balance
 void Currency::AddCurrency(std::string_view name) {
     auto currency = std::make_shared<VorlaCurrency::Currency>();
     currency->m_sName = name;
+    // Damaged preferences load empty. The save knows what was in them.
+    const Save* save = SaveManager::Current();
+    if (const auto* kept = save ? FindIn(save->m_currencyBalances, currency->m_sName) : nullptr;
+        kept && *kept != 0 && !VorlaPlayerPrefs::HasKey(currency->m_sName)) {
+        LogWarning("The preferences have lost the balance of '" + currency->m_sName + "'; it comes from the save");
+        VorlaPlayerPrefs::SetInt(currency->m_sName, *kept);
+    }
     if (auto* service = VorlaCurrency::Get()) service->AddCurrency(currency);
     const bool isListed = std::any_of(m_Currencies.begin(), m_Currencies.end(),
                                       [&](const auto& listed) { return listed->m_sName == name; });
@@ -117,8 +129,23 @@ void Currency::MaxAllCurrencies() {
     for (const auto& currency : m_Currencies) SetBalance(currency->m_sName, m_maxCurrency);
 }
 
+void Currency::TakeBalancesFromSave() {
+    const Save& save = *SaveManager::Current();
+    for (const auto& currency : m_Currencies) {
+        const int32_t* kept = FindIn(save.m_currencyBalances, currency->m_sName);
+        SetBalance(currency->m_sName, kept ? *kept : 0);
+    }
+}
+
 bool Currency::CanAfford(const Amount& cost) const {
     return cost.Name() == k_free || GetBalance(cost.Name()) >= cost.Quantity();
+}
+
+bool Currency::Buy(const Amount& cost, const std::function<void()>& deal) {
+    if (!CanAfford(cost)) return false;
+    const SavedAsOne together;
+    deal();
+    return true;
 }
 
 bool Currency::AddToBalance(Amount& amount, bool logAnalytics, bool isPurchase) {

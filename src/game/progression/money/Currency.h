@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -92,7 +93,13 @@ public:
     bool SetBalance(const Amount& amount) { return SetBalance(amount.Name(), amount.Quantity()); }
     void ResetBalance(std::string_view name) { SetBalance(name, 0); }
     void MaxAllCurrencies();
+    void TakeBalancesFromSave();  // when another save has come, from the cloud; what it doesn't hold is 0
     bool CanAfford(const Amount& cost) const;
+
+    // The one way to buy. `deal` takes the money and gives the thing, in the order
+    // that those who listen expect; both are written as one. False when the
+    // player can't pay: then nothing has happened.
+    bool Buy(const Amount& cost, const std::function<void()>& deal);
 
     // Cuts the amount to what fits under the limit, for the caller to show.
     bool AddToBalance(Amount& amount, bool logAnalytics = true, bool isPurchase = false);

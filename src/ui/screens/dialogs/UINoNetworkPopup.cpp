@@ -8,8 +8,12 @@
 
 COMPONENT(UINoNetworkPopup)
 
-void UINoNetworkPopup::OnDataReceived(Data& data) {
-    VorlaPopupBase::OnDataReceived(data);
+void UINoNetworkPopup::RefreshContent(const Value& payload) {
+    VorlaPopupBase::RefreshContent(payload);
+    ShowAnswers(m_data ? *m_data : Data());
+}
+
+void UINoNetworkPopup::ShowAnswers(const Data& data) {
     if (m_retryText) m_retryText->SetLocalisationKey(data.m_retryButtonText);
     if (m_cancelButton) {
         m_cancelButton->GetObject().SetActive(!data.m_isOneButton);
@@ -23,17 +27,15 @@ void UINoNetworkPopup::OnDataReceived(Data& data) {
 
 void UINoNetworkPopup::OnWillTransitionIn() {
     if (VorlaBackend::Exists()) {
-        m_onConnection = VorlaBackend::Get()->ConnectionStateChanged.Add(this, [this](bool isConnected) {
+        SubscribeToEvent(VorlaBackend::Get()->ConnectionStateChanged, [this](bool isConnected) {
             if (isConnected) ConnectionSuccess();
         });
     }
-    if (m_retryButton) m_retryButton->SetInteractable(true);
-    if (m_spinner) m_spinner->SetActive(false);
+    m_retryButton->SetInteractable(true);
+    m_spinner->SetActive(false);
 }
 
-void UINoNetworkPopup::OnWillTransitionOut() {
-    if (VorlaBackend::Exists()) VorlaBackend::Get()->ConnectionStateChanged.Remove(m_onConnection);
-}
+void UINoNetworkPopup::OnWillTransitionOut() { ClearEventSubscriptions(); }
 
 void UINoNetworkPopup::Retry() {
     if (VorlaCore::IsInternetAvailable() && VorlaBackend::IsConnected()) return ConnectionSuccess();
@@ -53,7 +55,7 @@ Routine UINoNetworkPopup::WaitForInternet() {
 }
 
 void UINoNetworkPopup::EnableButtons(bool areEnabled) {
-    if (m_retryButton) m_retryButton->SetInteractable(areEnabled);
+    m_retryButton->SetInteractable(areEnabled);
     if (m_cancelButton) m_cancelButton->SetInteractable(areEnabled);
 }
 

@@ -24,26 +24,21 @@ NotEnoughPopupData::NotEnoughPopupData(LocalisationKeys title, LocalisationKeys 
 void UINotEnoughPopup::OnDataReceived(Data& data) {
     VorlaPopupBase::OnDataReceived(data);
     const std::string amount = std::to_string(data.m_currency);
-    if (m_amount) m_amount->SetText(amount);
+    m_amount->SetText(amount);
     if (m_buttonAmount) m_buttonAmount->SetText(amount);
     if (m_coinIcon) {
         const Truck* truck = Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr;
         m_coinIcon->SetSprite(data.m_isPremiumCurrency || !truck ? Currency::GetCurrencyIcon(Currency::k_premium)
                                                                  : truck->CurrencyIcon());
     }
-    if (m_confirmText) m_confirmText->SetLocalisationKey(data.m_confirmationButtonText);
+    m_confirmText->SetLocalisationKey(data.m_confirmationButtonText);
     if (m_confirmButton && data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
 }
 
 void UINotEnoughPopup::OnWillTransitionIn() {
     VorlaPopupBase::OnWillTransitionIn();
-    m_onBalance = VorlaCurrency::Get()->CurrencyBalanceChanged.Add(
-        this, [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
-}
-
-void UINotEnoughPopup::OnWillTransitionOut() {
-    VorlaPopupBase::OnWillTransitionOut();
-    if (VorlaCurrency::Exists()) VorlaCurrency::Get()->CurrencyBalanceChanged.Remove(m_onBalance);
+    SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
+                     [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
 }
 
 void UINotEnoughPopup::Confirm(Object*) {
@@ -66,6 +61,6 @@ void UINotEnoughPopup::Cancel(Object* source) {
 void UINotEnoughPopup::OnCurrencyBalanceChanged(const std::string& currencyName, int change) {
     if (currencyName != Currency::k_premium || !m_data) return;
     m_data->m_currency -= change;
-    if (m_amount) m_amount->SetText(std::to_string(m_data->m_currency));
+    m_amount->SetText(std::to_string(m_data->m_currency));
     if (m_data->m_currency <= 0) Cancel(nullptr);
 }

@@ -29,7 +29,6 @@ public:
 
     void OnDataReceived(Data& data) override;
     void OnWillTransitionIn() override;
-    void OnWillTransitionOut() override;
     void Confirm(Object* source) override;
     void Cancel(Object* source) override;
 
@@ -37,8 +36,8 @@ public:
     Ref<UIImage> m_coinIcon;
     Ref<VorlaButton> m_confirmButton;
     FIELDS_AFTER(VorlaPopupBase, m_amount, m_buttonAmount, m_confirmText, m_coinIcon, m_confirmButton)
+    MARKS({"m_buttonAmount", FieldMark::Optional})
 
 private:
     void OnCurrencyBalanceChanged(const std::string& currencyName, int change);
-    int m_onBalance = 0;
 };

@@ -41,7 +41,7 @@ void UICurrencyOverlay::ShowBalances() {
     if (!truck && player) truck = player->LoadedTruck();  // nobody has looked at another one yet
     if (m_coinText && truck) {
         m_truckCurrencyName = truck->CurrencyName();
-        if (m_truckCurrencyIcon) m_truckCurrencyIcon->SetSprite(truck->CurrencyIcon());
+        m_truckCurrencyIcon->SetSprite(truck->CurrencyIcon());
         m_coinText->SetText(truck->IsAtMaxUpgrades() ? VorlaCore::Localise("MAX")
                                                      : std::to_string(currency->GetBalance(m_truckCurrencyName)));
     }
@@ -54,15 +54,10 @@ void UICurrencyOverlay::ShowBalances() {
 }
 
 void UICurrencyOverlay::OnWillTransitionIn() {
-    m_onBalance = VorlaCurrency::Get()->CurrencyBalanceChanged.Add(
-        this, [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
+    SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
+                     [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
     SubscribeToEvent(Events::ChangeTruckCurrency, [this] { ShowBalances(); });
     UIStandardOverlay::OnWillTransitionIn();
-}
-
-void UICurrencyOverlay::OnWillTransitionOut() {
-    if (VorlaCurrency::Exists()) VorlaCurrency::Get()->CurrencyBalanceChanged.Remove(m_onBalance);
-    UIStandardOverlay::OnWillTransitionOut();
 }
 
 void UICurrencyOverlay::OnCurrencyBalanceChanged(const std::string& name, int change) {
@@ -78,7 +73,7 @@ void UICurrencyOverlay::OnCurrencyBalanceChanged(const std::string& name, int ch
 void UIRaceTopBar::OnWillTransitionIn() {
     UICurrencyOverlay::OnWillTransitionIn();
     const auto show = [this](bool isShown) {
-        if (m_pauseButton) m_pauseButton->SetActive(isShown);
+        m_pauseButton->SetActive(isShown);
     };
     SubscribeToEvent(GameEventCode::Level_Finished, [show] { show(false); });
     SubscribeToEvent(GameEventCode::Level_Reset, [show] { show(true); });

@@ -32,7 +32,6 @@ public:
 
     void RefreshContent(const Value& payload) override;
     void OnWillTransitionIn() override;
-    void OnWillTransitionOut() override;
 
     Ref<Object> m_workshopObject;
     Ref<Animator> m_workshopAnim, m_truckAnim, m_premiumAnim;
@@ -40,13 +39,15 @@ public:
     Ref<UIImage> m_truckCurrencyIcon;
     FIELDS_AFTER(UIStandardOverlay, m_workshopObject, m_workshopAnim, m_truckAnim, m_premiumAnim, m_workshopText,
                  m_coinText, m_premiumText, m_truckCurrencyIcon)
+    MARKS({"m_workshopObject", FieldMark::Optional}, {"m_workshopAnim", FieldMark::Optional},
+          {"m_premiumAnim", FieldMark::Optional}, {"m_workshopText", FieldMark::Optional},
+          {"m_premiumText", FieldMark::Optional})
 
 private:
     void OnCurrencyBalanceChanged(const std::string& name, int change);
     void ShowBalances();
 
     std::string m_truckCurrencyName;
-    int m_onBalance = 0;
 };
 
 // The bar of the race, with the button to pause.

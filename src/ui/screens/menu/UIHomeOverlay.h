@@ -25,6 +25,7 @@ public:
     Ref<Object> m_messageNotification, m_questNotification;
     FIELDS_AFTER(UIStandardOverlay, m_adButton, m_giftButton, m_fbButton, m_appleButton, m_giftAnimator,
                  m_campaignbutton, m_questButton, m_messageNotification, m_questNotification)
+    MARKS({"m_fbButton", FieldMark::Optional}, {"m_appleButton", FieldMark::Optional})
     METHODS(OnInboxButtonClicked, OnW2EButtonClicked, OnGiftButtonClicked, OnQuestClicked, OnAppleClicked,
             OnFacebookClicked)
 

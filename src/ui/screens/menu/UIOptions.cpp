@@ -120,7 +120,7 @@ void UIOptions::OnAccountClicked() { GoToScreen(ScreenNames::AccountScreen, null
 void UIOptions::OnForumClicked() { VorlaCore::ShowWebPage(AppSettings::Get().m_forumPage); }
 
 void UIOptions::OnPrivacyClicked() {
-    if (ConsentManager::CanConsentToAnyTracking())
+    if (ConsentManager::Get()->AgeRestrictions().canConsentToAnyTracking)
         GoToScreen(ScreenNames::PrivacySettings, nullptr);
     else
         Tell(LocalisationKeys::POPUP_SORRY, LocalisationKeys::PRIVACY_U16);
@@ -149,7 +149,7 @@ void UIPrivacySettings::OnAppTrackingClicked() {
 }
 
 void UIPrivacySettings::OnCMPClicked() {
-    ConsentManager::DisplayCMPDialog(
+    ConsentManager::Get()->DisplayCMPDialog(
         [](bool hasChanged) {
             if (!hasChanged) return;
             UIConfirmPopupData data(std::string(), LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION);

@@ -35,6 +35,7 @@ public:
                  m_sfxOffImage, m_versionText, m_userIdText, m_socialIdText, m_deviceIdText, m_serverStatusText,
                  m_notConnectedImage, m_invertControlsToggle, m_notificationsToggle, m_disableAdOffersToggle,
                  m_disableAdOffersObject, m_appleSigninButton)
+    MARKS({"m_appleSigninButton", FieldMark::Optional})
     METHODS(SlideMusic, SlideSfx, OnToggleNotifications, OnToggleInvertControls, OnToggleRewardPopup,
             OnRestorePurchasesClicked, OnHelpClicked, OnAccountClicked, OnPrivacyClicked, OnForumClicked,
             OnAppleSigninClicked)

@@ -51,7 +51,7 @@ void UIGhostLabel::SetupData() {
     const Level* level = Game::Level();
     const auto replay = level ? level->OpponentReplayDesc() : nullptr;
     if (!replay) return;
-    if (m_name) m_name->SetText(replay->m_displayName == "PB" ? VorlaCore::Localise("PB") : replay->m_displayName);
+    m_name->SetText(replay->m_displayName == "PB" ? VorlaCore::Localise("PB") : replay->m_displayName);
     const bool hasFinished = level->StageInfo() && replay->m_distanceCovered >= level->StageInfo()->m_levelDistance;
     if (m_score) {
         m_score->SetText(hasFinished ? UIRaceScreen::TimeAsString(replay->m_timeTaken)
@@ -85,7 +85,7 @@ void UIGhostLabel::ShowAvatar() {
 }
 
 void UIGhostLabel::SetPicture(const std::shared_ptr<Texture>& picture) {
-    if (m_image) m_image->SetTexture(picture);
+    m_image->SetTexture(picture);
 }
 
 void UIGhostLabel::OnFrame() {

@@ -16,6 +16,7 @@ public:
     Ref<UIRawImage> m_image;
     Ref<UIText> m_name, m_score;
     FIELDS_AFTER(UIComponent, m_heightOffset, m_image, m_name, m_score)
+    MARKS({"m_name", FieldMark::Required}, {"m_image", FieldMark::Required})
 
     void OnWake() override;
     void OnFrame() override;

@@ -17,8 +17,8 @@ COMPONENT(UIPausePopup)
 void UIPausePopup::RefreshContent(const Value& payload) {
     if (const GameSettings* settings = Game::Settings()) {
         m_ignoreToggles = true;  // showing the settings must not write them back
-        if (m_musicToggle) m_musicToggle->SetIsOn(settings->MusicVolume() > 0);
-        if (m_sfxToggle) m_sfxToggle->SetIsOn(settings->SfxVolume() > 0);
+        m_musicToggle->SetIsOn(settings->MusicVolume() > 0);
+        m_sfxToggle->SetIsOn(settings->SfxVolume() > 0);
         m_ignoreToggles = false;
     }
     VorlaPopupBase::RefreshContent(payload);

@@ -140,7 +140,7 @@ void UIRaceScreen::ShowGhost() {
 void UIRaceScreen::OnHasTransitionedIn() {
     VorlaScreenBase::OnHasTransitionedIn();
     SubscribeToEvent(GameEventCode::Checkpoint_Reached, [this] {
-        if (m_checkpointUIAnimator) m_checkpointUIAnimator->SetTrigger("Checkpoint");
+        m_checkpointUIAnimator->SetTrigger("Checkpoint");
     });
     SubscribeToEvent("BoostUsed", [this] { OnBoostUsed(); });
     SubscribeToEvent(GameEventCode::Level_Reset, [this] { ShowGhost(); });  // another one, perhaps
@@ -252,8 +252,8 @@ void UIRaceScreen::ShowFuel(const TruckController& truck) {
 void UIRaceScreen::UpdateText(const Level& level) {
     if (!level.StageInfo()) return;
     const int32_t distance = static_cast<int32_t>(Game::Player()->LoadedTruck()->CourseDistance());
-    if (m_distanceText) m_distanceText->SetText(std::to_string(distance) + Player::GetDistanceCharacterString());
-    if (m_timeText) m_timeText->SetText(TimeAsString(level.RaceTime()));
+    m_distanceText->SetText(std::to_string(distance) + Player::GetDistanceCharacterString());
+    m_timeText->SetText(TimeAsString(level.RaceTime()));
     if (!m_pbScoreText) return;
     m_pbScoreText->SetText(level.StageInfo()->PbAsString());
     SetShown(&m_pbScoreText->GetObject(), level.StageInfo()->BestDistance() > 0);  // not before the first run
@@ -268,7 +268,7 @@ void UIRaceScreen::UseTurbo() {
     truck->Boost();
     level->SetNumBoostsUsed(level->NumBoostsUsed() + 1);
     m_isBoosting = true;
-    if (m_turboAnimator) m_turboAnimator->SetTrigger("Pressed");
+    m_turboAnimator->SetTrigger("Pressed");
     ShowBoost(truck);
 }
 
@@ -277,7 +277,7 @@ void UIRaceScreen::OnBoostUsed() {
     --m_numBoostsAllowed;
     const Level* level = Game::Level();
     ShowBoost(level ? level->PlayerTruckController() : nullptr);
-    if (m_turboAnimator) m_turboAnimator->SetTrigger("BoostUsed");
+    m_turboAnimator->SetTrigger("BoostUsed");
 }
 
 void UIRaceScreen::ShowBoost(const TruckController* truck) {
@@ -292,7 +292,7 @@ void UIRaceScreen::ShowBoost(const TruckController* truck) {
     const bool isUsable = m_numBoostsAllowed > 0 && !isTruckBoosting && !m_isBoosting;
     if (isUsable) m_turbo->SetEnabled(true);
     m_turbo->SetEnable(isUsable, 1);
-    if (m_turboCountText) m_turboCountText->SetText("x" + std::to_string(m_numBoostsAllowed));
+    m_turboCountText->SetText("x" + std::to_string(m_numBoostsAllowed));
     if (m_turboAnimator) {
         m_turboAnimator->SetInt("NumBoosts", m_numBoostsAllowed);
         m_turboAnimator->SetFloat("Blend", m_numBoostsAllowed < 2 ? 1 : 0);

@@ -19,7 +19,7 @@ void UIRaceTrack::OnFrame() {
     };
     const auto put = [](RectTransform& mark, float place) { mark.SetAnchors({place, 0.5f}, {place, 0.5f}); };
 
-    if (m_way) m_way->SetFillAmount(part(*player));
+    m_way->SetFillAmount(part(*player));
     if (m_playerMark) put(*m_playerMark, part(*player));
     if (!m_ghostMark) return;
     const TruckController* ghost = level->OpponentTruckController();

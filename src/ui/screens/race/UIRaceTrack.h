@@ -11,6 +11,7 @@ public:
     Ref<UIImage> m_way;
     Ref<RectTransform> m_playerMark, m_ghostMark;
     FIELDS_AFTER(UIComponent, m_way, m_playerMark, m_ghostMark)
+    MARKS({"m_way", FieldMark::Required})
 
     void OnFrame() override;
 };

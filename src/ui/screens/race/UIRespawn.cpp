@@ -30,15 +30,15 @@ void UIRespawn::CheckRespawnState() {
     if (costs.empty()) return;
     const size_t respawns = static_cast<size_t>(Game::Level()->NumRespawns());
     m_respawnCost = Currency::Amount(Currency::k_premium, costs[std::min(respawns, costs.size() - 1)]);
-    if (m_respawnCostText) m_respawnCostText->SetText(m_respawnCost.AsString());
+    m_respawnCostText->SetText(m_respawnCost.AsString());
 }
 
 void UIRespawn::ShowDeath() {
     const TruckController* truck = Game::Level()->PlayerTruckController();
     if (!truck || !truck->IsDead()) return;
     const auto show = [this](const char* key, const std::shared_ptr<Sprite>& icon) {
-        if (m_deathText) m_deathText->SetText(VorlaCore::Localise(key));
-        if (m_deathIcon) m_deathIcon->SetSprite(icon);
+        m_deathText->SetText(VorlaCore::Localise(key));
+        m_deathIcon->SetSprite(icon);
     };
     switch (truck->CauseOfDeath()) {
         case CauseOfDeath::Mascot:
@@ -61,7 +61,7 @@ void UIRespawn::OnWillTransitionIn() {
     }
     PlaySound(SoundClipNames::PopupOpening1);
     const AdsManager* adverts = Game::AdsManager();
-    if (m_adRespawnButton) m_adRespawnButton->GetObject().SetActive(adverts && adverts->IsRewardedAdReadyToPlay());
+    m_adRespawnButton->GetObject().SetActive(adverts && adverts->IsRewardedAdReadyToPlay());
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
 }
 
@@ -92,11 +92,11 @@ void UIRespawn::StopListening() {
 
 void UIRespawn::OnBuyRespawnClicked() {
     Currency* currency = Game::Currency();
-    if (currency->CanAfford(m_respawnCost)) {
+    const bool isPaid = currency->Buy(m_respawnCost, [this, currency] {
         currency->SpendOfflineCurrency(m_respawnCost, Currency::PurchaseType::HotState, "Respawn", true);
         Respawn();
-        return;
-    }
+    });
+    if (isPaid) return;
     const int missing = m_respawnCost.Quantity() - currency->GetBalance(Currency::k_premium);
     NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, {});
     data.m_goToStore = true;

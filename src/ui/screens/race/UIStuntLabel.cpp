@@ -20,6 +20,6 @@ void UIStuntLabel::OnWake() {
 }
 
 void UIStuntLabel::Show(const std::string& words) {
-    if (m_stuntText) m_stuntText->SetText(UpperCase(words) + "!");
+    m_stuntText->SetText(UpperCase(words) + "!");
     if (m_animator) m_animator->Play("Stunt");
 }

@@ -9,6 +9,7 @@ class UIStuntLabel : public UIComponent {
 public:
     Ref<VorlaText> m_stuntText;
     FIELDS_AFTER(UIComponent, m_stuntText)
+    MARKS({"m_stuntText", FieldMark::Required})
 
     void OnWake() override;
 

@@ -53,14 +53,14 @@ void UILeaderboardScrollerItem::OnIndexChanged(int index) {
     const Truck* driven = Game::Player()->LoadedTruck();
     const bool isDriven = driven && entry.m_item == driven && entry.m_prestigeLevel == driven->SelectedPrestigeLevel();
     ShowColours(row.isOfFriends ? entry.m_isPlayer : isDriven);
-    if (m_nameText) m_nameText->SetText(entry.m_name);
-    if (m_scoreText) m_scoreText->SetText(ScoreOf(entry));
+    m_nameText->SetText(entry.m_name);
+    m_scoreText->SetText(ScoreOf(entry));
     if (m_carImage) {
         if (entry.m_item) m_carImage->SetSprite(entry.m_item->GetThumbnail(entry.m_prestigeLevel));
         m_carImage->SetEnabled(entry.m_distance > 0 || !row.isOfFriends);
     }
-    if (m_prestigeObject) m_prestigeObject->SetActive(entry.m_prestigeLevel > 0);
-    if (m_prestigeText) m_prestigeText->SetText(PrestigeBadge(entry.m_prestigeLevel));
+    m_prestigeObject->SetActive(entry.m_prestigeLevel > 0);
+    m_prestigeText->SetText(PrestigeBadge(entry.m_prestigeLevel));
     ShowAvatar(row);
     ShowReward(row);
 }
@@ -68,20 +68,20 @@ void UILeaderboardScrollerItem::OnIndexChanged(int index) {
 void UILeaderboardScrollerItem::ShowColours(bool isPlayer) {
     const Colour text = isPlayer ? m_playerTextColour : m_textColor;
     const Colour ground = isPlayer ? m_playerBkgColour : m_bkgColor;
-    if (m_nameText) m_nameText->SetColour(text);
-    if (m_scoreText) m_scoreText->SetColour(text);
-    if (m_bkgImage) m_bkgImage->SetColour(ground);
+    m_nameText->SetColour(text);
+    m_scoreText->SetColour(text);
+    m_bkgImage->SetColour(ground);
     if (m_positionBkgImage) m_positionBkgImage->SetColour(ground);
 }
 
 void UILeaderboardScrollerItem::SetPicture(const std::shared_ptr<Texture>& picture) {
-    if (m_profileImage) m_profileImage->SetTexture(picture);
+    m_profileImage->SetTexture(picture);
 }
 
 void UILeaderboardScrollerItem::ShowAvatar(const Row& row) {
     if (!m_profileImage) return;
     m_profileImage->GetObject().SetActive(row.isOfFriends);
-    if (m_profileObject) m_profileObject->SetActive(row.isOfFriends);
+    m_profileObject->SetActive(row.isOfFriends);
     if (!row.isOfFriends) return;
     const Leaderboard::LeaderboardEntry& entry = row.entry;
     if (entry.IsVorlaGhost()) {
@@ -121,13 +121,13 @@ void UILeaderboardScrollerItem::ShowReward(const Row& row) {
         m_rewardSymbol->SetSprite(entry.IsVorlaGhost() || !driven ? Currency::GetCurrencyIcon(Currency::k_premium)
                                                                   : driven->CurrencyIcon());
     }
-    if (m_rewardText) m_rewardText->SetText(std::to_string(reward));
+    m_rewardText->SetText(std::to_string(reward));
 }
 
 void UILeaderboardScrollerItem::OnRewardButtonClicked() {
     Leaderboard* leaderboard = ShownLeaderboard(ViewIndex());
     if (!leaderboard || Index() < 0 || Index() >= leaderboard->NumEntries()) return;
-    if (m_rewardButton) m_rewardButton->GetObject().SetActive(false);
+    m_rewardButton->GetObject().SetActive(false);
     leaderboard->GetEntry(Index()).IssueReward();
     const Level* level = Game::Level();
     if (level && level->StageInfo() && level->StageInfo()->Leaderboard()) level->StageInfo()->Leaderboard()->Save();

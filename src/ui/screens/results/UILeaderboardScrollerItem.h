@@ -28,6 +28,7 @@ public:
     FIELDS_AFTER(VorlaScrollerItem, m_nameText, m_scoreText, m_rewardText, m_prestigeText, m_rewardSymbol, m_bkgImage,
                  m_positionBkgImage, m_carImage, m_profileImage, m_rewardButton, m_prestigeObject, m_profileObject,
                  m_playerTextColour, m_playerBkgColour)
+    MARKS({"m_positionBkgImage", FieldMark::Optional})
     METHODS(OnRewardButtonClicked)
 
 protected:

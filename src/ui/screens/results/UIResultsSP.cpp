@@ -52,7 +52,7 @@ std::string PrestigeBadge(int prestigeLevel) {
 void UIResultsSP::RefreshContent(const Value& payload) {
     const Level* level = Game::Level();
     if (level && level->StageInfo() && level->PlayerTruckController()) {
-        if (m_leaderboardTab1) m_leaderboardTab1->SetIsOn(true);  // and the other one off, as they are a group
+        m_leaderboardTab1->SetIsOn(true);  // and the other one off, as they are a group
         OnLeaderboardTabClicked(0);
         ShowStage(*level->StageInfo());
         ShowRun(*level, *level->PlayerTruckController());
@@ -129,8 +129,8 @@ void UIResultsSP::ShowBest(const StageInfo& stage, const TruckController& truck)
     const int prestige = stage.BestVehiclePrestigeLevel();
     const Truck* bestTruck = Game::TruckLibrary()->GetTruckByType(type);
     if (m_vehicleImage && bestTruck) m_vehicleImage->SetSprite(bestTruck->GetThumbnail(prestige));
-    if (m_newRecordObject) m_newRecordObject->SetActive(truck.HasSetNewRecord());
-    if (m_prestigeObject) m_prestigeObject->SetActive(prestige > 0);
+    m_newRecordObject->SetActive(truck.HasSetNewRecord());
+    m_prestigeObject->SetActive(prestige > 0);
     SetText(m_prestigeText, PrestigeBadge(prestige));
 }
 

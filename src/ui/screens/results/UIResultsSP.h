@@ -44,6 +44,8 @@ public:
                  m_successText, m_failText, m_scoreText, m_metresText, m_maxDistanceText, m_pbText, m_pbText2,
                  m_prestigeText, m_levelLogo, m_logoSubtitle, m_logoSubtitleSunset, m_vehicleImage, m_newRecordObject,
                  m_prestigeObject, m_previewRecordingButton, m_arcticLogo, m_canyonLogo, m_tropicalLogo)
+    MARKS({"m_logoSubtitle", FieldMark::Optional}, {"m_logoSubtitleSunset", FieldMark::Optional},
+          {"m_previewRecordingButton", FieldMark::Optional})
     METHODS(OnContinueButton, OnLeaderboardTabClicked, OnLeaderboardButton, OnInviteButton, OnShowLevelTitle,
             OnShowLevelStatus, OnShowLevelScore, OnShowLevelPersonalBest, OnShowLevelLeaderboard, OnShowExtraActions)
 

@@ -214,9 +214,12 @@ void UILevelSelectScreen::TryUnlockSelectedStage() {}
 
 void UILevelSelectScreen::UnlockStage() {
     StageInfo& stage = *SelectedStage();
-    stage.Purchase();
-    Game::Currency()->SpendOfflineCurrency({Currency::k_premium, stage.m_cost}, Currency::PurchaseType::Track,
-                                           stage.LocalisedName());
+    const Currency::Amount cost(Currency::k_premium, stage.m_cost);
+    const bool isPaid = Game::Currency()->Buy(cost, [&] {
+        stage.Purchase();
+        Game::Currency()->SpendOfflineCurrency(cost, Currency::PurchaseType::Track, stage.LocalisedName());
+    });
+    if (!isPaid) return;
     OpenPopupWithPayload(PopupNames::LevelUnlockPopUp, Value(&stage));
     RefreshContent(Value(&stage));
 }

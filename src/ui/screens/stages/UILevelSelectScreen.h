@@ -57,6 +57,7 @@ public:
                  m_levelDistance, m_levelDistanceCharacter, m_pbObject, m_bestDistance, m_bestDistanceM,
                  m_bestDistanceTruck, m_goalPanel, m_goalStage, m_goalTruck, m_goalText, m_goalStageNumber,
                  m_goalStageIcon, m_goalTruckIcon)
+    MARKS({"m_nonBetaUI", FieldMark::Optional})
     METHODS(OnContinueButton, OnLeaderboardTabClicked, ChangedLanguage)
 
 private:

@@ -15,6 +15,7 @@ public:
     Ref<Object> m_labelObject, m_rewardPlus, m_rewardIcon, m_noConnectionObject;  // each may be absent
     Ref<VorlaText> m_labelText;
     FIELDS_AFTER(VorlaButton, m_labelObject, m_rewardPlus, m_rewardIcon, m_noConnectionObject, m_labelText)
+    MARKS({"m_noConnectionObject", FieldMark::Optional})
 
 private:
     void ShowLabel(bool isShown, bool hasReward);

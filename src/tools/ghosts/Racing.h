@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/base/Ref.h"
+#include "engine/scene/World.h"
+
+class Level;
+class Player;
+class SetLibrary;
+class StageInfo;
+class TruckController;
+class TruckLibrary;
+
+// A game with just what a race needs, and nothing of the player's: for drivers
+// that are scripts. It runs as fast as the machine can, and each run is the same.
+class Racing {
+public:
+    Racing();
+    ~Racing();
+    Racing(const Racing&) = delete;
+    Racing& operator=(const Racing&) = delete;
+
+    std::vector<Ref<StageInfo>> Stages() const;  // the variants of the first one too
+    // `track` is the stage file, if it isn't the record's own.
+    void Load(StageInfo& stage, const std::string& truck, const std::string& track = {});
+    void PutOnTheLine(int upgrades);  // the level of each part
+    void Step() { m_world.Frame(World::k_step); }
+
+    World& GetWorld() { return m_world; }
+    Object& GetGame() { return m_game; }
+    Level& GetLevel() { return *m_level; }
+    TruckController& Truck();
+
+private:
+    World m_world;
+    Object& m_game;
+    TruckLibrary* m_trucks;
+    SetLibrary* m_stages;
+    Player* m_player;
+    Ref<Level> m_level;
+};

@@ -1,0 +1,143 @@
+#include "tools/ghosts/StageTrial.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <vector>
+
+#include "engine/base/Enum.h"
+#include "engine/base/Log.h"
+#include "engine/base/TextForms.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Window.h"
+#include "engine/scene/Template.h"
+#include "game/ghosts/ReplayManager.h"
+#include "game/progression/StageInfo.h"
+#include "game/shell/Game.h"
+#include "game/track/Level.h"
+#include "game/track/StageFile.h"
+#include "game/vehicle/TruckController.h"
+#include "tools/ghosts/Racing.h"
+#include "tools/ghosts/StageDriver.h"
+
+namespace {
+
+constexpr float k_patience = 240;  // s on the clock; whoever needs longer is stuck
+constexpr size_t k_mostDeaths = 12;
+constexpr int k_longWait = 300;  // steps without getting ahead
+
+struct Trial {
+    bool hasFinished = false;
+    float time = 0, emptiest = 1;  // s; part of a full tank
+    float seen = 0;                // part of the time that the ghost was in the picture
+    int coins = 0;
+    std::string deaths;
+};
+
+bool IsInPicture(const TruckController* truck) {
+    const Camera* camera = Camera::Main();
+    if (!truck || !camera) return false;
+    const Vec3 place = camera->WorldToViewport({truck->PlayerPosition(), truck->PlayerHeight(), 0});
+    return place.x > 0 && place.x < 1 && place.y > 0 && place.y < 1;
+}
+
+// Leaves a picture of every second second.
+class Photographer {
+public:
+    Photographer(Racing& racing, std::string name) : m_racing(&racing), m_name(std::move(name)) {}
+    void Step() {
+        constexpr int k_every = 100;
+        Graphics& graphics = m_racing->GetWorld().Service<Graphics>();
+        const int step = ++m_steps % k_every;
+        graphics.m_isOn = step == 0 || step == k_every - 1;  // the one before draws what lies in textures
+        m_racing->Step();
+        if (step == 0) Gfx::Screen()->SaveImage(m_name + FormatNumber(m_racing->Truck().PlayerPosition(), "0000") + ".png");
+        graphics.m_isOn = false;
+    }
+
+private:
+    Racing* m_racing;
+    std::string m_name;
+    int m_steps = 0;
+};
+
+Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photographer) {
+    Level& level = racing.GetLevel();
+    level.StageInfo()->ClearPlayerLeaderboardEntry();  // a newcomer, who meets the first ghost
+    racing.PutOnTheLine(0);
+    TruckController& truck = racing.Truck();
+    StageDriver driver({.manner = manner});
+    Trial trial;
+    int steps = 0, seenSteps = 0, waiting = 0;
+    float furthest = 0;
+    size_t deaths = 0;
+    level.StartRace();
+    while (!level.PlayerHasFinished() && level.RaceTime() < k_patience && deaths < k_mostDeaths) {
+        if (truck.IsDead()) {
+            ++deaths;
+            trial.deaths += (deaths > 1 ? ", " : "") + FormatNumber(truck.PlayerPosition(), "0") + " m " + EnumName(truck.CauseOfDeath());
+            driver.LearnFrom(truck.PlayerPosition());
+            level.Reset(level.CanRespawn());
+            for (int i = 0; i < 25; ++i) racing.Step();
+            if (level.IsWaitingForRespawnStart()) level.RespawnStart();
+            else level.StartRace();
+        }
+        if (truck.FuelLevel() <= 0) truck.TriggerOutOfFuelDeath();  // as the race screen does
+        const bool isAhead = truck.PlayerPosition() > furthest;
+        if (isAhead) furthest = truck.PlayerPosition() + 1;
+        waiting = isAhead ? 0 : waiting + 1;
+        if (waiting == k_longWait) driver.LearnFrom(truck.PlayerPosition());  // gas alone doesn't help here
+        driver.Drive(truck, level);
+        if (photographer) photographer->Step();
+        else racing.Step();
+        trial.emptiest = std::min(trial.emptiest, truck.FuelLevel());
+        ++steps;
+        seenSteps += IsInPicture(level.OpponentTruckController());
+    }
+    trial.hasFinished = level.PlayerHasFinished();
+    trial.time = level.RaceTime();
+    trial.coins = level.NormalCurrencyCollected();
+    trial.seen = static_cast<float>(seenSteps) / static_cast<float>(std::max(steps, 1));
+    return trial;
+}
+
+}  // namespace
+
+bool TryStage(const std::string& name, const std::string& onlyTruck) {
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    SetLogConsole(true, LogKind::Error);
+    const char* pictures = std::getenv("PICTURES");
+    if (pictures) Window::OpenOffscreen(1280, 720);
+
+    Racing racing;
+    racing.GetWorld().Service<Graphics>().m_isOn = false;  // but for a picture now and then
+    racing.GetGame().Find<Game>()->m_coinValues = {5, 10, 20};
+    if (!FindStage(name)) return false;
+    ReplayManager& ghosts = racing.GetGame().Add<ReplayManager>();
+    const std::vector<Ref<StageInfo>> stages = racing.Stages();
+    const auto listed = std::ranges::find(stages, name, [](const Ref<StageInfo>& stage) { return stage->m_levelName; });
+    StageInfo& stage = listed == stages.end() ? *stages.front() : **listed;
+    if (listed != stages.end()) ghosts.LoadReplays(stage.m_id);
+
+    bool haveAllArrived = true;
+    std::printf("%-17s %-12s %-12s %7s %6s %5s %6s  %s\n", "stage", "truck", "driver", "time", "coins", "fuel", "ghost", "deaths");
+    for (int type = 0; type < static_cast<int>(VehicleType::NumVehicleTypes); ++type) {
+        const std::string truck = EnumName(static_cast<VehicleType>(type));
+        if (!onlyTruck.empty() && truck != onlyTruck) continue;
+        racing.Load(stage, truck, name);
+        if (!Camera::Main()) racing.GetWorld().KeepAcrossScenes(Clone(*FindTemplate("MainCamera")));
+        for (const auto manner : {StageDriver::Manner::GasHeld, StageDriver::Manner::GasOnGround, StageDriver::Manner::Careful}) {
+            const bool isShown = pictures && manner == StageDriver::Manner::Careful && truck == EnumName(stage.m_recommendedVehicle);
+            Photographer photographer(racing, std::string(pictures ? pictures : "") + "/" + name + "-");
+            const Trial trial = Drive(racing, manner, isShown ? &photographer : nullptr);
+            std::printf("%-17s %-12s %-12s %7.2f %6d %3.0f %% %4.0f %%  %s%s\n", name.c_str(), truck.c_str(), EnumName(manner).c_str(),
+                        trial.time, trial.coins, 100 * trial.emptiest, 100 * trial.seen, trial.hasFinished ? "" : "NEVER ARRIVED ",
+                        trial.deaths.c_str());
+            std::fflush(stdout);
+            haveAllArrived &= trial.hasFinished;
+        }
+    }
+    return haveAllArrived;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+// For authors: drives a stage with one truck or all, as bought, by somebody who
+// only holds the gas, by one who lets go of it in the air, and by a careful one.
+// All go on from the checkpoint after a death. Prints a line for each: time, coins,
+// the emptiest tank, how long the first ghost was in the picture, deaths and
+// their places.
+//
+// `stage` is a stage's name, or that of a file which isn't in the list yet. With
+// PICTURES=folder the recommended truck's careful drive leaves a picture there for
+// every two seconds. False when somebody never arrived.
+bool TryStage(const std::string& stage, const std::string& truck = {});
