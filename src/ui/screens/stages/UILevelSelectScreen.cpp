@@ -16,6 +16,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/stages/StageItems.h"
@@ -210,7 +211,20 @@ void UILevelSelectScreen::OnLeaderboardTabClicked(int index) {
 
 // --- Buying
 
-void UILevelSelectScreen::TryUnlockSelectedStage() {}
+void UILevelSelectScreen::TryUnlockSelectedStage() {
+    const StageInfo& stage = *SelectedStage();
+    const auto run = [self = Ref<UILevelSelectScreen>(this)](void (UILevelSelectScreen::*action)()) {
+        return [self, action] {
+            if (self) (self.Get()->*action)();
+        };
+    };
+    UIConfirmPurchasePopupData data(VorlaText::Localise(LocalisationKeys::POPUP_UNLOCK_TITLE, stage.LocalisedName()),
+                                    VorlaText::Localise(LocalisationKeys::POPUP_UNLOCK_BODY, stage.LocalisedName()),
+                                    stage.m_cost, run(&UILevelSelectScreen::UnlockStage),
+                                    run(&UILevelSelectScreen::ScrollToLastLoadedLevel));
+    data.m_confirmButtonText = LocalisationKeys::UNLOCK_NOW;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPurchasePopup, data);
+}
 
 void UILevelSelectScreen::UnlockStage() {
     StageInfo& stage = *SelectedStage();
