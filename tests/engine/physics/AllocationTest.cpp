@@ -7,7 +7,7 @@
 // Counts every allocation of this test program. Box2D's own come from malloc,
 // in blocks that a steady race reuses.
 namespace {
-size_t g_allocations = 0;
+thread_local size_t g_allocations = 0;
 }
 
 [[gnu::noinline]] void* operator new(size_t size) {

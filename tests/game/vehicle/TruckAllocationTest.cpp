@@ -6,9 +6,9 @@
 
 #include "game/vehicle/Drive.h"
 
-// Counts every allocation of this test program.
+// Counts what the thread that drives allocates; others still decode pictures meanwhile.
 namespace {
-size_t g_allocations = 0;
+thread_local size_t g_allocations = 0;
 }
 
 [[gnu::noinline]] void* operator new(size_t size) {
