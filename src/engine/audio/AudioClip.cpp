@@ -3,12 +3,15 @@
 #include <AL/al.h>
 #include <stb/stb_vorbis.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <stdexcept>
 #include <vector>
 
 #include "engine/audio/Renderer.h"
+#include "engine/base/Bytes.h"
+#include "engine/base/Log.h"
 
 namespace {
 
@@ -19,6 +22,28 @@ VorbisFile Open(const std::string& packed) {
     return {stb_vorbis_open_memory(reinterpret_cast<const unsigned char*>(packed.data()),
                                    static_cast<int>(packed.size()), nullptr, nullptr),
             &stb_vorbis_close};
+}
+
+struct VorbisLength {
+    int channels, rate;
+    double seconds;
+};
+
+// Without opening the file, which costs a fifth of the game's start. The first page
+// tells channels and rate, and the last one where it ends. Damage in between shows
+// when the sound is first played.
+VorbisLength ReadLength(std::string_view packed) try {
+    constexpr size_t k_head = 28, k_endPosition = 6;  // bytes into the first and the last page
+    const auto at = [&](size_t place) { return ByteReader(packed.substr(std::min(place, packed.size()))); };
+    ByteReader head = at(k_head);
+    if (head.Raw(7) != "\x01vorbis" || head.U32() != 0) throw BytesError("no head");
+    const int channels = head.U8(), rate = head.I32();
+    const size_t last = packed.rfind("OggS");
+    const int64_t frames = last == packed.npos ? 0 : at(last + k_endPosition).I64();
+    if (channels < 1 || channels > 2 || rate <= 0 || frames <= 0) throw BytesError("no sound");
+    return {channels, rate, static_cast<double>(frames) / rate};
+} catch (const BytesError&) {
+    throw std::runtime_error("it is no Ogg Vorbis file of one or two channels");
 }
 
 }  // namespace
@@ -32,14 +57,10 @@ AudioClip::AudioClip(std::string name, std::span<const int16_t> samples, int cha
 }
 
 AudioClip::AudioClip(std::string name, std::string packed) : m_name(std::move(name)), m_packed(std::move(packed)) {
-    const VorbisFile file = Open(m_packed);
-    const stb_vorbis_info info = file ? stb_vorbis_get_info(file.get()) : stb_vorbis_info();
-    const unsigned frames = file ? stb_vorbis_stream_length_in_samples(file.get()) : 0;
-    if (frames == 0 || info.channels < 1 || info.channels > 2)
-        throw std::runtime_error("it is no Ogg Vorbis file of one or two channels");
-    m_isStereo = info.channels == 2;
-    m_rate = static_cast<int>(info.sample_rate);
-    m_length = static_cast<double>(frames) / m_rate;
+    const VorbisLength length = ReadLength(m_packed);
+    m_isStereo = length.channels == 2;
+    m_rate = length.rate;
+    m_length = length.seconds;
     if (!IsStreamed() && AudioRenderer::Get().IsStarted()) Unpack();
 }
 
@@ -54,9 +75,13 @@ void AudioClip::Unpack() {
     const VorbisFile file = Open(m_packed);
     const int channels = m_isStereo ? 2 : 1;
     std::vector<int16_t> samples(static_cast<size_t>(std::lround(m_length * m_rate) * channels));
-    const int read = stb_vorbis_get_samples_short_interleaved(file.get(), channels, samples.data(),
-                                                              static_cast<int>(samples.size()));
-    samples.resize(static_cast<size_t>(read * channels));
+    if (file) {
+        const int read = stb_vorbis_get_samples_short_interleaved(file.get(), channels, samples.data(),
+                                                                  static_cast<int>(samples.size()));
+        samples.resize(static_cast<size_t>(read * channels));
+    } else {
+        LogError("The sound '" + m_name + "' is damaged, and silent");
+    }
     Fill(samples);
     std::string().swap(m_packed);
 }

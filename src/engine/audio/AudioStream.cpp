@@ -2,6 +2,8 @@
 
 #include <AL/al.h>
 
+#include "engine/base/Log.h"
+
 #define STB_VORBIS_HEADER_ONLY  // its bodies stand in AudioClip.cpp
 #include <stb/stb_vorbis.h>
 
@@ -10,7 +12,8 @@ AudioStream::AudioStream(std::shared_ptr<AudioClip> clip, unsigned voice, bool i
     const std::string& packed = m_clip->Packed();
     m_file = stb_vorbis_open_memory(reinterpret_cast<const unsigned char*>(packed.data()),
                                     static_cast<int>(packed.size()), nullptr, nullptr);
-    if (from > 0) stb_vorbis_seek(m_file, static_cast<unsigned>(from * m_clip->Rate()));
+    if (!m_file) LogError("The sound '" + m_clip->Name() + "' is damaged, and silent");
+    if (from > 0 && m_file) stb_vorbis_seek(m_file, static_cast<unsigned>(from * m_clip->Rate()));
     m_samples.resize(static_cast<size_t>(k_pieceFrames) * (m_clip->IsStereo() ? 2 : 1));
     alGenBuffers(static_cast<ALsizei>(k_pieces), m_buffers.data());
     m_free.assign(m_buffers.begin(), m_buffers.end());
@@ -19,10 +22,11 @@ AudioStream::AudioStream(std::shared_ptr<AudioClip> clip, unsigned voice, bool i
 
 AudioStream::~AudioStream() {
     alDeleteBuffers(static_cast<ALsizei>(k_pieces), m_buffers.data());
-    stb_vorbis_close(m_file);
+    if (m_file) stb_vorbis_close(m_file);
 }
 
 int AudioStream::Read() {
+    if (!m_file) return 0;
     const int channels = m_clip->IsStereo() ? 2 : 1;
     int frames = 0;
     for (bool hasJustBegun = false; frames < k_pieceFrames;) {

@@ -15,6 +15,9 @@ Slots& TheSlots() {
     return *slots;
 }
 
+// The same generations without the guard of a static: they are asked thousands of times a frame.
+constinit const uint32_t* g_generations = nullptr;
+
 int32_t g_nextInstanceId = 1;
 
 }  // namespace
@@ -24,6 +27,7 @@ Tracked::Tracked() : m_instanceId(g_nextInstanceId++) {
     if (slots.free.empty()) {
         m_handle.slot = static_cast<uint32_t>(slots.generations.size());
         slots.generations.push_back(1);
+        g_generations = slots.generations.data();
     } else {
         m_handle.slot = slots.free.back();
         slots.free.pop_back();
@@ -37,7 +41,7 @@ Tracked::~Tracked() {
 }
 
 bool Tracked::IsAlive(Handle handle) {
-    return handle.slot != 0 && TheSlots().generations[handle.slot] == handle.generation;
+    return handle.slot != 0 && g_generations[handle.slot] == handle.generation;
 }
 
 void Tracked::Forget() {

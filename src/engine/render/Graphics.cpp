@@ -204,6 +204,20 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
     Device::Return(before);
 }
 
+namespace {
+
+const Mesh& Speck() {  // a triangle without a size
+    static const Mesh& speck = *[] {
+        auto* mesh = new Mesh;  // never freed: the graphics may be gone before it
+        mesh->m_positions.assign(3, Vec3(0));
+        mesh->m_indices = {0, 1, 2};
+        return mesh;
+    }();
+    return speck;
+}
+
+}  // namespace
+
 void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement, Run& run) {
     static const Mat4 k_inWorld(1);
     const Frustum frustum(projection * toCamera);
@@ -213,12 +227,18 @@ void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projecti
     for (Renderer* renderer : m_renderers) {
         if (!camera.m_layers.Has(renderer->GetObject().Layer()) || !renderer->m_material) continue;
         const Bounds bounds = renderer->WorldBounds();
-        if (frustum.Misses(bounds)) continue;
+        const bool isOutside = frustum.Misses(bounds);
+        // Drivers finish a shader when something is first drawn with it, which takes up to 70 ms. So those
+        // that no picture has needed yet draw a speck that nobody sees, long before the race does.
+        const bool isNew = !replacement && !renderer->m_material->GetShader()->WasUsed();
+        if (isOutside && !isNew) continue;
         if (replacement && !replacement->Answers(renderer->m_material->GetShader()->RenderType())) continue;
-        const Mesh* mesh = renderer->MeshFor(camera);
-        if (!mesh || mesh->m_indices.empty()) continue;
+        const Mesh* mesh = isOutside ? nullptr : renderer->MeshFor(camera);
+        const bool isSeen = mesh && !mesh->m_indices.empty();
+        if (!isSeen && !isNew) continue;
+        if (!isSeen) mesh = &Speck();
         const Material& material = *renderer->m_material;  // only now: a text changes it with its letters
-        renderer->m_lastSeen = m_frame;
+        if (isSeen) renderer->m_lastSeen = m_frame;
 
         const float distance = std::max(glm::dot(ahead, Vec4(bounds.centre, 1)) + renderer->SortingBias(), 0.0f);
         const auto queue = static_cast<uint64_t>(std::clamp(material.Queue(), 0, 4095));

@@ -5,8 +5,10 @@
 
 #include <algorithm>
 #include <fstream>
+#include <future>
 #include <stdexcept>
 
+#include "engine/base/Log.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/inside/Device.h"
 
@@ -14,6 +16,29 @@ Colour32 ToColour32(const Colour& colour) {
     const auto byte = [](float part) { return static_cast<uint8_t>(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
     return {byte(colour.r), byte(colour.g), byte(colour.b), byte(colour.a)};
 }
+
+namespace {
+
+std::vector<Colour32> Decode(std::span<const std::byte> file, int& width, int& height) {  // empty: it can't be read
+    int channels = 0;
+    stbi_set_flip_vertically_on_load_thread(1);
+    stbi_uc* decoded = stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), static_cast<int>(file.size()),
+                                             &width, &height, &channels, 4);
+    if (!decoded) return {};
+    const auto* pixels = reinterpret_cast<const Colour32*>(decoded);
+    std::vector<Colour32> copy(pixels, pixels + width * height);
+    stbi_image_free(decoded);
+    return copy;
+}
+
+}  // namespace
+
+struct Texture::Loading {
+    std::string file;
+    std::future<std::vector<Colour32>> pixels;
+};
+
+Texture::Texture() = default;
 
 Texture::Texture(int width, int height, Colour32 fill, TextureFormat format)
     : m_width(width),
@@ -33,18 +58,36 @@ Texture::~Texture() {
 std::shared_ptr<Texture> Texture::FromFile(const std::string& file) {
     std::ifstream in(file, std::ios::binary);
     if (!in) throw std::runtime_error("it can't be read");
-    const std::vector<char> bytes{std::istreambuf_iterator<char>(in), {}};
-    auto texture = std::make_shared<Texture>(1, 1);
-    if (!texture->LoadImage(std::as_bytes(std::span(bytes)))) throw std::runtime_error("it is neither PNG nor JPEG");
+    std::vector<char> bytes{std::istreambuf_iterator<char>(in), {}};
+    const std::shared_ptr<Texture> texture(new Texture);
+    int channels = 0;
+    if (!stbi_info_from_memory(reinterpret_cast<const stbi_uc*>(bytes.data()), static_cast<int>(bytes.size()),
+                               &texture->m_width, &texture->m_height, &channels)) {
+        throw std::runtime_error("it is neither PNG nor JPEG");
+    }
+    texture->m_isCubemap = texture->m_width == 6 * texture->m_height;
+    const auto decode = [bytes = std::move(bytes)] {
+        int width = 0, height = 0;
+        return Decode(std::as_bytes(std::span(bytes)), width, height);
+    };
+    texture->m_loading = std::make_unique<Loading>(file, std::async(std::launch::async, decode));
     return texture;
 }
 
+void Texture::FinishLoading() const {
+    if (!m_loading) return;
+    const std::unique_ptr<Loading> loading = std::move(m_loading);
+    m_pixels = loading->pixels.get();
+    if (!m_pixels.empty()) return;
+    LogError("The picture '" + loading->file + "' is damaged, and white");
+    m_pixels.resize(static_cast<size_t>(m_width) * static_cast<size_t>(m_height));
+}
+
 bool Texture::LoadImage(std::span<const std::byte> file) {
-    int width = 0, height = 0, channels = 0;
-    stbi_set_flip_vertically_on_load_thread(1);
-    stbi_uc* decoded = stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), static_cast<int>(file.size()),
-                                             &width, &height, &channels, 4);
-    if (!decoded) return false;
+    int width = 0, height = 0;
+    std::vector<Colour32> pixels = Decode(file, width, height);
+    if (pixels.empty()) return false;
+    m_loading.reset();
     if (m_width != width || m_height != height) {
         Device::FreeLater(Device::Thing::Texture, m_id);
         m_id = 0;
@@ -52,9 +95,7 @@ bool Texture::LoadImage(std::span<const std::byte> file) {
     m_width = width;
     m_height = height;
     m_isCubemap = width == 6 * height;
-    const auto* pixels = reinterpret_cast<const Colour32*>(decoded);
-    m_pixels.assign(pixels, pixels + width * height);
-    stbi_image_free(decoded);
+    m_pixels = std::move(pixels);
     m_patches.clear();
     return true;
 }
@@ -63,6 +104,7 @@ void Texture::SetPixels(std::span<const Colour32> pixels) {
     if (pixels.size() != static_cast<size_t>(m_width) * static_cast<size_t>(m_height)) {
         throw std::invalid_argument("a picture needs width x height pixels");
     }
+    m_loading.reset();
     m_pixels.assign(pixels.begin(), pixels.end());
     m_patches.clear();
 }
@@ -72,6 +114,7 @@ void Texture::SetPixels(int x, int y, int width, int height, std::span<const Col
         pixels.size() < static_cast<size_t>(width) * static_cast<size_t>(height)) {
         throw std::invalid_argument("the pixels don't fit into the picture");
     }
+    FinishLoading();
     if (m_pixels.empty()) {
         m_patches.push_back({x, y, width, height, {pixels.begin(), pixels.begin() + width * height}});
         return;
@@ -82,6 +125,7 @@ void Texture::SetPixels(int x, int y, int width, int height, std::span<const Col
 }
 
 std::vector<Colour32> Texture::ReadPixels(int mipLevel) const {
+    FinishLoading();
     if (m_pixels.empty()) {
         if (Device::IsReady()) return Device::Read(*this, mipLevel);
         return std::vector<Colour32>(static_cast<size_t>(std::max(1, m_width >> mipLevel)) *

@@ -59,8 +59,9 @@ public:
 private:
     friend class Gfx;
     friend class Device;
-    Texture() = default;
+    Texture();
     bool IsStale() const { return !m_id || !m_pixels.empty() || !m_patches.empty() || m_hasNewSettings; }
+    void FinishLoading() const;  // before anybody looks at the pixels
 
     std::string m_name;
     int m_width = 0, m_height = 0;
@@ -77,8 +78,10 @@ private:
         int x, y, width, height;
         std::vector<Colour32> pixels;
     };
-    std::vector<Colour32> m_pixels;
+    mutable std::vector<Colour32> m_pixels;
     std::vector<Patch> m_patches;
+    struct Loading;  // of a picture from a file, which another thread decodes
+    mutable std::unique_ptr<Loading> m_loading;
     bool m_hasNewSettings = true;
     unsigned m_id = 0, m_frame = 0, m_depth = 0;
     unsigned m_smoothFrame = 0, m_smoothColour = 0;  // only with several samples

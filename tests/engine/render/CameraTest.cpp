@@ -168,6 +168,7 @@ TEST(Batching, EqualThingsAreDrawnTogether) {
     Object& hidden = Object::Create("Crate");
     hidden.SetPosition({0, 0, -60});  // behind the camera
     auto& behind = hidden.Add<MeshRenderer>([&](MeshRenderer& renderer) { renderer.SetMesh(crate); });
+    world.Frame(0.02);  // shaders are finished
     world.Frame(0.02);
     EXPECT_EQ(world.Service<Graphics>().LastFrame().things, 500);
     EXPECT_LE(world.Service<Graphics>().LastFrame().draws, 3);

@@ -147,6 +147,7 @@ void Device::FreeWaiting() {
 // --- Textures and targets
 
 void Device::Upload(Texture& texture) {
+    texture.FinishLoading();
     const GLenum kind = texture.m_isCubemap ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D;
     const bool isNew = texture.m_id == 0;
     if (isNew) glGenTextures(1, &texture.m_id);
