@@ -31,6 +31,25 @@ struct UIConfirmPopupData : VorlaPopupData {
                  m_closeButtonTriggersCancel, m_closeIfNoConnection, m_backActionType)
 };
 
+// PopupNames::ConfirmPurchasePopup: whether to pay that many gems. It sends on to the
+// store who has too few, so the confirmed action may expect them to be there.
+struct UIConfirmPurchasePopupData : VorlaPopupData {
+    using Action = std::function<void()>;
+
+    UIConfirmPurchasePopupData() = default;
+    template <class Title, class Body>
+    UIConfirmPurchasePopupData(Title title, Body body, int cost, Action confirm = {}, Action cancel = {})
+        : VorlaPopupData(std::move(title), std::move(body)),
+          ConfirmAction(std::move(confirm)),
+          CancelAction(std::move(cancel)),
+          m_cost(cost) {}
+
+    Action ConfirmAction, CancelAction;
+    int m_cost = 0;
+    LocalisationKeys m_confirmButtonText = LocalisationKeys::BUTTON_BUY;
+    FIELDS_AFTER(VorlaPopupData, m_cost, m_confirmButtonText)
+};
+
 // PopupNames::Popup_NoNetwork: offers to try again.
 struct UINoNetworkPopupData : VorlaPopupData {
     using Action = std::function<void()>;

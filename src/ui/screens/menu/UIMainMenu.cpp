@@ -9,6 +9,7 @@
 #include "game/vehicle/TruckController.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/stages/UILevelSelectScreen.h"
 
 COMPONENT(UIMainMenu)
 
@@ -40,6 +41,11 @@ void UIMainMenu::OnWillTransitionIn() {
         AnalyticsCollector::Get()->Report("Flow.TiltTip");
     }
     VorlaScreenBase::OnWillTransitionIn();
+}
+
+void UIMainMenu::OnHasTransitionedIn() {
+    VorlaScreenBase::OnHasTransitionedIn();
+    UILevelSelectScreen::Prepare();
 }
 
 // There is nothing behind the menu, but the pedals get the arrow keys back.

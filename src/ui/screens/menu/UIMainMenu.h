@@ -8,6 +8,7 @@ class UIMainMenu : public VorlaScreenBase {
 public:
     void OnStart() override;
     void OnWillTransitionIn() override;
+    void OnHasTransitionedIn() override;
     void OnBackButton() override;
 
     FIELDS_AFTER(VorlaScreenBase)

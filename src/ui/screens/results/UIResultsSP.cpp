@@ -22,6 +22,7 @@
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/race/UIRaceScreen.h"
+#include "ui/screens/stages/UILevelSelectScreen.h"
 
 COMPONENT(UIResultsSP)
 
@@ -160,6 +161,7 @@ void UIResultsSP::OnShowExtraActions() { PlaySound(SoundClipNames::ResultsWhoosh
 
 void UIResultsSP::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
+    UILevelSelectScreen::Prepare();
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
     if (RecordingManager* recorder = ActiveRecorder()) {
         recorder->StopRecording(RecordingManager::StopRecordingAction::None, [self = Ref<UIResultsSP>(this)](bool success) {

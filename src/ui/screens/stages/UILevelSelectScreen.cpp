@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/render/Texture.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
@@ -15,6 +16,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/stages/StageItems.h"
@@ -45,6 +47,12 @@ void SetPicture(UIImage* image, std::shared_ptr<Sprite> sprite) {
 }
 
 }  // namespace
+
+void UILevelSelectScreen::Prepare() {
+    const StageInfo* stage = Game::SetLibrary() ? Game::SetLibrary()->GetPendingStageUnlock() : nullptr;
+    if (!stage) stage = LoadedStage();
+    if (stage) LoadResourceAsync<Texture>(stage->LevelImageName());
+}
 
 void UILevelSelectScreen::RefreshContent(const Value& payload) {
     Player* player = Game::Player();
@@ -203,7 +211,20 @@ void UILevelSelectScreen::OnLeaderboardTabClicked(int index) {
 
 // --- Buying
 
-void UILevelSelectScreen::TryUnlockSelectedStage() {}
+void UILevelSelectScreen::TryUnlockSelectedStage() {
+    const StageInfo& stage = *SelectedStage();
+    const auto run = [self = Ref<UILevelSelectScreen>(this)](void (UILevelSelectScreen::*action)()) {
+        return [self, action] {
+            if (self) (self.Get()->*action)();
+        };
+    };
+    UIConfirmPurchasePopupData data(VorlaText::Localise(LocalisationKeys::POPUP_UNLOCK_TITLE, stage.LocalisedName()),
+                                    VorlaText::Localise(LocalisationKeys::POPUP_UNLOCK_BODY, stage.LocalisedName()),
+                                    stage.m_cost, run(&UILevelSelectScreen::UnlockStage),
+                                    run(&UILevelSelectScreen::ScrollToLastLoadedLevel));
+    data.m_confirmButtonText = LocalisationKeys::UNLOCK_NOW;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPurchasePopup, data);
+}
 
 void UILevelSelectScreen::UnlockStage() {
     StageInfo& stage = *SelectedStage();

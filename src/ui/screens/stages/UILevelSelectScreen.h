@@ -19,6 +19,10 @@ class UILevelBanner;
 // counts the stages anew. A stage that was just earned opens when he arrives.
 class UILevelSelectScreen : public VorlaScreenBase {
 public:
+    // Reads the large picture that it will open with, for screens from where the
+    // player is likely to come: it takes longer than all the rest.
+    static void Prepare();
+
     void RefreshContent(const Value& payload) override;
     void OnWillTransitionIn() override;
     void OnWillTransitionOut() override;
