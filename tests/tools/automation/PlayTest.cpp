@@ -19,10 +19,23 @@ namespace {
 
 class RunningGame {
 public:
-    RunningGame() : m_folder(testing::TempDir() + "played-game" + std::to_string(getpid())) {
+    // Without an age group it is a first start. `outcomes` is the phone's script.
+    explicit RunningGame(const std::string& installation = R"({"PlayerAgeGroup": 3})",
+                         const std::string& outcomes = "{}")
+        : m_folder(testing::TempDir() + "played-game" + std::to_string(getpid())) {
         std::filesystem::remove_all(m_folder);
-        std::filesystem::create_directories(m_folder);
-        WriteFile(m_folder + "/engine.json", R"({"PlayerAgeGroup": 3})");
+        std::filesystem::create_directories(m_folder + "/phone");
+        WriteFile(m_folder + "/engine.json", installation);
+        WriteFile(m_folder + "/phone/outcomes.json", outcomes);
+        Start();
+    }
+    ~RunningGame() {
+        End(SIGTERM);
+        std::filesystem::remove_all(m_folder);
+    }
+    void Start() {
+        m_url.clear();
+        m_facts.clear();
         int ends[2];
         if (pipe(ends) != 0) throw std::runtime_error("no pipe");
         m_process = fork();
@@ -40,10 +53,9 @@ public:
         fclose(output);
         if (m_url.empty()) throw std::runtime_error("the game doesn't start: " + Log());
     }
-    ~RunningGame() {
-        kill(m_process, SIGTERM);
+    void End(int signal) const {
+        kill(m_process, signal);
         waitpid(m_process, nullptr, 0);
-        std::filesystem::remove_all(m_folder);
     }
 
     Value Call(const std::string& command, ValueMap data) {
@@ -96,6 +108,22 @@ public:
         }
     }
 
+    void SetPhoneOutcome(const std::string& outcome) {
+        Call("ElementReflection", {{"elementId", Find("Automation:GameFacts")},
+                                   {"type", "method1:" + outcome},
+                                   {"name", "SetPhoneOutcome"}});
+    }
+    // What a service of the phone was told last of that, or nothing.
+    Value Told(const std::string& service, const std::string& what) const {
+        std::istringstream lines(ReadFile(m_folder + "/phone/log/" + service + ".log").value_or(""));
+        Value told;
+        for (std::string line; std::getline(lines, line);) {
+            const Value record = ParseJson(line);
+            if (!record[what].IsNone()) told = record[what];
+        }
+        return told;
+    }
+
     const std::string& Folder() const { return m_folder; }
     long Megabytes() const {
         std::ifstream file("/proc/" + std::to_string(m_process) + "/statm");
@@ -137,6 +165,70 @@ TEST(Program, SaysWhenItCantDoWhatIsAsked) {
     const RunningGame game;
     EXPECT_EQ(exitCode("--frames 2"), 0);
     EXPECT_EQ(exitCode("--frames 2", "GAME_DATA='" + game.Folder() + "'"), 1) << "two games with one save";
+}
+
+// From the first question to the first metres, and what the advert service may do then.
+struct FirstStartCase {
+    const char* name;
+    const char* age;                  // the key
+    std::optional<bool> userConsent;  // none: there is no advert service
+    bool refusesOne = false;
+    const char* outcomes = "{}";
+};
+
+class FirstStart : public testing::TestWithParam<FirstStartCase> {};
+
+TEST_P(FirstStart, LeadsIntoARace) {
+    const FirstStartCase& c = GetParam();
+    RunningGame game("{}", c.outcomes);
+    game.Frames(5);
+    if (c.refusesOne) game.SetPhoneOutcome("ConsentPlatform.Ask ask");
+    game.Click(c.age);
+    if (c.refusesOne) {
+        game.Frames(30);
+        game.Click("chooseButton");
+        for (const char* partner : {"AppLovin", "FacebookAudienceNetwork", "ironSource", "Mintegral", "PipReel",
+                                    "GoogleAds", "SuperSonic", "Fyber"})
+            game.Click(std::string("PhoneConsent/frame/partners/") + partner + "/allowed");
+        game.Click("saveButton");
+    }
+    game.WaitFor("Popup", "TermsOfServicePopup");
+    game.Click("TermsOfServicePopup/frame/frame/confirmButton");
+    game.WaitFor("Popup", "");
+    game.Frames(90);  // by now the phone has written its logs
+    EXPECT_EQ(game.Told("AdvertMediation", "started").IsNone(), !c.userConsent);
+    if (c.userConsent) {
+        EXPECT_EQ(game.Told("AdvertMediation", "userConsent"), Value(*c.userConsent));
+        EXPECT_EQ(game.Told("AdvertMediation", "doNotSell"), Value(!*c.userConsent));
+    }
+    game.Hold("gas");
+    game.Frames(90);
+    EXPECT_GT(game.Number("Distance"), 10);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Of, FirstStart,
+    testing::Values(FirstStartCase{"AChild", "age0", std::nullopt},
+                    FirstStartCase{"ATeenager", "age1", false},
+                    FirstStartCase{"AGrownUpWhoAllowsAll", "age3", true},
+                    FirstStartCase{"AGrownUpWhoRefusesOnePartner", "age3", false, true},
+                    FirstStartCase{"AGrownUpWhosePhoneIsSilent", "age3", false, false,
+                                   R"({"ConsentPlatform.Start": "silent", "AppPlatform.CheckDependencies": "silent",
+                                       "RemoteValues.Fetch": "silent", "ProductAnalytics.Create": "silent",
+                                       "InstallAttribution.GetConversion": "silent", "Server.Answer": "silent",
+                                       "CloudStore.Synchronise": "silent"})"},
+                    FirstStartCase{"AGrownUpWhoseDialogNeverComes", "age3", false, false,
+                                   R"({"ConsentPlatform.Ask": "silent"})"}),
+    [](const auto& row) { return row.param.name; });
+
+TEST(PlayedGame, CrashIsReportedByTheNextStart) {
+    RunningGame game;
+    game.WaitFor("Popup", "TermsOfServicePopup");
+    game.End(SIGSEGV);
+    game.Start();
+    game.WaitFor("Popup", "TermsOfServicePopup");
+    game.Frames(90);
+    EXPECT_EQ(game.Told("CrashReports", "crash").AsText().substr(0, 10), "signal 11\n");
 }
 
 TEST(PlayedGame, AnotherStageStartsWhileTheResultsAreOnTheirWay) {

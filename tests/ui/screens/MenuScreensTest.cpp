@@ -4,6 +4,7 @@
 #include "game/progression/StageInfo.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "ui/framework/PopupData.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/race/UIRaceScreen.h"
 
@@ -26,17 +27,6 @@ protected:
         player.Wait(0.5);
     }
 };
-
-TEST_F(MenuScreens, Pictures) {
-    GoHome();
-    player.Picture("home");
-    GoToScreen(ScreenNames::LevelSelect);
-    player.Picture("stages");
-    GoToScreen(ScreenNames::Options);
-    player.Picture("options");
-    GoToScreen(ScreenNames::PrivacySettings);
-    player.Picture("privacy");
-}
 
 TEST_F(MenuScreens, NothingLiesUnderANotch) {
     UISystem& screen = world.Service<UISystem>();
@@ -65,6 +55,61 @@ TEST_F(MenuScreens, ThePressOnTheGasIsTheStartOfTheRace) {
     player.Release(finger);
     player.Wait(0.1);
     EXPECT_FALSE(Truck().RightInput());
+}
+
+TEST_F(MenuScreens, BackLeadsOutOfEachScreen) {
+    GoHome();
+    player.Press("optionsButton");
+    ASSERT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::Options); }));
+    player.Wait(0.5);
+    player.Press("privacyButton");
+    ASSERT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::PrivacySettings); }));
+    for (const ScreenNames back : {ScreenNames::Options, ScreenNames::MainScreen, ScreenNames::MainScreen}) {
+        player.Wait(0.5);
+        player.Strike(Key::Escape);
+        EXPECT_TRUE(Waits(1, [&] { return IsOn(back); })) << EnumName(back);
+    }
+    GoToScreen(ScreenNames::LevelSelect);
+    player.Strike(Key::Escape);
+    EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); }));
+}
+
+TEST_F(MenuScreens, ArrowKeysDriveUntilTheyHaveChosenSomething) {
+    GoHome();
+    const auto drives = [&] {
+        player.Strike(Key::Right);
+        return Waits(0.5, [&] { return IsOn(ScreenNames::RaceScreen); });
+    };
+    player.Strike(Key::Up);
+    player.Wait(0.3);
+    EXPECT_FALSE(drives());
+    player.Strike(Key::Escape);  // chooses nothing any more
+    player.Wait(0.3);
+    EXPECT_TRUE(drives());
+}
+
+TEST_F(MenuScreens, AStageIsBoughtOnceAndForItsPrice) {
+    GoHome();
+    Game::Currency()->SetBalance(Currency::k_premium, 1000);
+    GoToScreen(ScreenNames::LevelSelect);
+    player.Press("LevelButton3");
+    player.Wait(0.5);
+    std::shared_ptr<UIConfirmPurchasePopupData> question;
+    const auto heard = Subscribe(
+        EventRouter::Global(),
+        [&](const EnumValue&, const Value& popup) { question = PayloadAs<UIConfirmPurchasePopupData>(popup[1]); },
+        std::vector<EnumValue>{VorlaUIEventCode::OpenPopup});
+    player.Press("LevelSelect/go/continueButton");
+    ASSERT_TRUE(question);
+    StageInfo& stage = *Game::SetLibrary()->Stages()[3];
+    EXPECT_EQ(question->m_cost, stage.m_cost);
+    EXPECT_FALSE(stage.IsUnlocked());
+    question->ConfirmAction();
+    EXPECT_TRUE(stage.IsUnlocked());
+    EXPECT_EQ(Gems(), 1000 - stage.m_cost);
+    player.Wait(0.5);
+    EXPECT_FALSE(player.IsSeen("lockedPanel"));
+    std::erase_if(errors, [](const std::string& error) { return error.find("spendofflinecurrency") != error.npos; });
 }
 
 TEST_F(MenuScreens, ARecordedRunTakesTheSameTimeAgain) {
