@@ -1,0 +1,89 @@
+#include "ui/screens/menu/UITopBar.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/scene/World.h"
+#include "engine/ui/UIImage.h"
+#include "game/progression/StageInfo.h"
+#include "game/progression/offers/PlayerOffers.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "platform/backend/LoginManager.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/store/VorlaStore.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+COMPONENT(UITopBar)
+
+void UITopBar::RefreshContent(const Value& payload) {
+    UICurrencyOverlay::RefreshContent(payload);
+    if (const auto screen = payload.AsEnum(ScreenNames::None); screen != ScreenNames::None) {
+        if (m_levelsButton) m_levelsButton->SetInteractable(screen != ScreenNames::LevelSelect);
+        if (m_vehiclesButton) m_vehiclesButton->SetInteractable(screen != ScreenNames::VehicleSelect);
+    }
+    UpdateShopNotification();
+    UpdateVehicleAndLevelButtons();
+}
+
+void UITopBar::OnWillTransitionIn() {
+    OnConnectionStateChanged(VorlaBackend::IsConnected());
+    SubscribeToEvent(VorlaBackend::Get()->ConnectionStateChanged, [this](bool isConnected) { OnConnectionStateChanged(isConnected); });
+    if (Brakkon2LoginManager* login = Game::LoginManager()) {
+        SubscribeToEvent(login->ServerLoginSuccess, [this](const Value&) { OnConnectionStateChanged(VorlaBackend::IsConnected()); });
+        SubscribeToEvent(login->ServerLoginFail, [this] { OnConnectionStateChanged(VorlaBackend::IsConnected()); });
+    }
+    for (const auto event : {GameEventCode::PlayerOffers_OfferTriggered, GameEventCode::PlayerOffers_OfferClaimed,
+                             GameEventCode::Network_BootSyncComplete}) {
+        SubscribeToEvent(event, [this] { UpdateShopNotification(); });
+    }
+    SubscribeToEvent(VorlaStore::Get()->StoreSetup, [this] { UpdateShopNotification(); });
+    StartRoutine(KeepNotificationFresh());
+    UICurrencyOverlay::OnWillTransitionIn();
+}
+
+void UITopBar::OnWillTransitionOut() {
+    StopAllRoutines();
+    UICurrencyOverlay::OnWillTransitionOut();
+}
+
+// Offers end by the clock, which tells nobody.
+Routine UITopBar::KeepNotificationFresh() {
+    while (true) {
+        UpdateShopNotification();
+        co_await RealSeconds(1);
+    }
+}
+
+void UITopBar::OnConnectionStateChanged(bool isConnected) {
+    Brakkon2LoginManager* login = Game::LoginManager();
+    if (isConnected && VorlaBackend::IsLoggedIn() && login && login->m_loginSucceeded && !login->HasSynced()) login->SyncServer();
+    UpdateShopNotification();
+}
+
+void UITopBar::UpdateShopNotification() {
+    if (!m_shopNotificationIcon) return;
+    const PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr;
+    m_shopNotificationIcon->SetActive(offers && offers->HasAnyAvailableOffers() && m_shopButton && m_shopButton->IsInteractable());
+}
+
+void UITopBar::UpdateVehicleAndLevelButtons() {
+    const Player* player = Game::Player();
+    const StageInfo* loaded = Game::Level() ? Game::Level()->StageInfo() : nullptr;
+    if (m_levelIcon && loaded) m_levelIcon->SetSprite(Sprite::Find(loaded->LevelIconName()));
+    const StageInfo* selected = player && player->SelectedStage() ? player->SelectedStage() : loaded;
+    if (m_levelNumber && selected) m_levelNumber->SetText(std::to_string(selected->LevelIndex()));
+    if (m_vehicleIcon && player && player->LoadedTruck()) m_vehicleIcon->SetSprite(player->LoadedTruck()->GetThumbnail(0));
+}
+
+void UITopBar::OnVehicleTabClicked() {
+    EventRouter::Global().RouteEvent(UIEventCode::TopBar_SwitchTabClicked, ScreenNames::VehicleSelect);
+}
+void UITopBar::OnLevelTabClicked() {
+    EventRouter::Global().RouteEvent(UIEventCode::TopBar_SwitchTabClicked, ScreenNames::LevelSelect);
+}
+
+void UITopBar::OnStoreClicked() {
+    const bool isOpen = VorlaCore::IsInternetAvailable() && VorlaStore::IsStoreSetup();
+    VorlaScreenManager::OpenPopup(isOpen ? PopupNames::Store : PopupNames::Popup_NoNetwork);
+}
