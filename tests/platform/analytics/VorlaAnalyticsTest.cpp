@@ -58,8 +58,8 @@ protected:
     std::vector<std::string> Heard() { return std::exchange(m_heard, {}); }
 
     TestPhone m_phone;
+    std::vector<std::string> m_heard;  // the end of the world is still told
     World m_world;
-    std::vector<std::string> m_heard;
 };
 
 TEST_F(AnalyticsTest, EverybodyOrThoseOfTheMaskAreTold) {
