@@ -361,3 +361,24 @@ def beyond(stage):
 
 for stage in STAGES:
     MODELS[stage + "Beyond"] = lambda stage=stage: beyond(stage)
+
+
+def garage(stage):
+    """The ground round the plinth of the garage, which is seen from all sides: a beach with the sea about it, or a plain."""
+    front, top, rim, _, _, near, far = STAGES[stage]["ground"]
+    shore = STAGES[stage].get("shore", near)
+    rings = [(0, top), (6, top), (9, rim), (13, top), (16, front), (16.6, shore), (17.2, near), (60, far), (700, far)]
+    rows = [[(r * math.cos(a), r * math.sin(a), -.02 * k) for k, (r, _) in enumerate(rings)] for a in (math.tau * i / 64 for i in range(65))]
+    node("Ground", [sheet(rows, [c for _, c in rings], blend=True)])
+
+
+for stage in STAGES:
+    MODELS[stage + "Garage"] = lambda stage=stage: garage(stage)
+
+
+@model
+def BlobShadow():
+    """A soft dark spot, 2 m across, for material BlobShadow."""
+    rings = [(0, "#0C1236B8"), (.55, "#0C1236A0"), (.8, "#0C123650"), (1, "#0C123600")]
+    rows = [[(r * math.cos(a), r * math.sin(a), 0) for r, _ in rings][::-1] for a in (math.tau * i / 24 for i in range(25))]
+    node("Blob", [sheet(rows, [c for _, c in rings][::-1], blend=True)])

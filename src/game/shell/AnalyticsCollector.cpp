@@ -352,6 +352,9 @@ void AnalyticsCollector::Report(const std::string& event, const Payload& more) {
 }
 
 void AnalyticsCollector::GameLoaded(float bootTime) { Report("LoadTime", {{"Time", FormatNumber(bootTime, "#.#")}}); }
+void AnalyticsCollector::FtueUpgrade(bool isForced) {
+    Report("Flow.Upgrade", {{"UpgradeForced", YesNo(isForced)}, {"RaceNumber", std::to_string(RunsComplete())}});
+}
 void AnalyticsCollector::AgeGateComplete(const std::string& age) { Report("Flow.AgeGateComplete", {{"Age", age}}); }
 void AnalyticsCollector::ControlsInverted(bool isInverted) {
     Report("ControlsInverted", {{"Inverted", YesNo(isInverted)}});

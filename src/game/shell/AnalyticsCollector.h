@@ -81,6 +81,7 @@ public:
     };
     void CurrencySpent(const Spend& spend);
     void StageUnlock(int stageId, bool purchase);
+    void FtueUpgrade(bool isForced);  // the first lesson in the garage
     struct UnlockedTruck {
         std::string name;  // with the suffix of its prestige level
         bool prestiged = false, purchased = false;

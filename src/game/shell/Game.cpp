@@ -5,6 +5,7 @@
 #include "engine/render/Material.h"
 #include "engine/render/Model.h"
 #include "engine/render/Sprite.h"
+#include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "foundation/PoolManager.h"
@@ -13,6 +14,7 @@
 #include "game/presentation/GameCamera.h"
 #include "game/presentation/GameSounds.h"
 #include "game/presentation/ProjectedShadow.h"
+#include "game/presentation/RenderTextureArea.h"
 #include "game/progression/achievements/AchievementManager.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/highway/HighwayManager.h"
@@ -118,6 +120,16 @@ StageInfo* Game::SelectedStage() { return Kept(&Game::m_selectedStageInfo); }
 void Game::SetSelectedStage(StageInfo* stage) { Keep(&Game::m_selectedStageInfo, stage); }
 GameCamera* Game::GameCamera() { return Kept(&Game::m_gameCamera).Get(); }
 ProjectedShadow* Game::ProjectedShadow() { return Kept(&Game::m_projectedShadow).Get(); }
+RenderTextureArea* Game::RenderTextureArea() {
+    Game* game = Get();
+    if (!game) return nullptr;
+    if (!game->m_renderTextureArea) {
+        const Object* stored = FindTemplate("RenderTextureArea");
+        if (!stored) return nullptr;
+        game->m_renderTextureArea = Clone(*stored, {.parent = &game->GetObject()}).Find<class RenderTextureArea>();
+    }
+    return game->m_renderTextureArea.Get();
+}
 void Game::SetLevel(Ref<class Level> level) { Keep(&Game::m_level, level); }
 void Game::SetGameCamera(Ref<class GameCamera> camera) { Keep(&Game::m_gameCamera, camera); }
 void Game::SetProjectedShadow(Ref<class ProjectedShadow> shadow) { Keep(&Game::m_projectedShadow, shadow); }

@@ -36,6 +36,7 @@ class Player;
 class PoolManager;
 class ProjectedShadow;
 class QuestManager;
+class RenderTextureArea;
 class ReplayManager;
 class SetLibrary;
 class SpriteManager;
@@ -97,6 +98,7 @@ public:
     static class GameCamera* GameCamera();
     static void SetGameCamera(Ref<class GameCamera> camera);
     static class ProjectedShadow* ProjectedShadow();
+    static class RenderTextureArea* RenderTextureArea();  // made when it is first asked for
     static void SetProjectedShadow(Ref<class ProjectedShadow> shadow);
 
     // --- Tuning and pictures of the main object
@@ -277,6 +279,7 @@ private:
     Ref<class Level> m_level;
     Ref<class GameCamera> m_gameCamera;
     Ref<class ProjectedShadow> m_projectedShadow;
+    Ref<class RenderTextureArea> m_renderTextureArea;
     std::vector<Ref<ParticleAttractorTag>> m_particleAttractorTags;
     StageInfo* m_selectedStageInfo = nullptr;
     StageInfo* m_loadedStageInfo = nullptr;

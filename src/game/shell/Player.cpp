@@ -93,6 +93,7 @@ void Player::LoadTruck(const std::string& truckName, bool saveAsLastLoadedTruck)
     m_truck->LoadController(m_truck->Name(), true);
     EnginePrefs::Get().Save();
     if (m_stuntTracker) m_stuntTracker->SetTruckController(m_truck->TruckController());
+    if (Level* level = Game::Level()) level->TakePlayerTruck();
 }
 
 void Player::LoadLastLoadedTruck() {

@@ -117,6 +117,7 @@ public:
     // --- Trucks, ghosts and the stage's record
     static Truck* PlayerTruck();  // the player's loaded one; null without a game
     TruckController* PlayerTruckController() const { return m_truckController.Get(); }
+    void TakePlayerTruck();  // he may change it between two races
     Truck* OpponentTruck() const { return m_opponentTruck.Get(); }
     TruckController* OpponentTruckController() const;
     RaceRecorder* PlayerRaceRecorder() const { return m_playerRaceRecorder.Get(); }

@@ -160,10 +160,15 @@ void Level::LoadOpponent(const std::string& truckType, const std::string& mascot
 void Level::SetTrucks() {
     m_previousEnvironmentType = m_environmentType;
     if (Game::Player() && !Game::Player()->LoadedTruck()) Game::Player()->LoadLastLoadedTruck();
-    m_truckController = PlayerTruck() ? PlayerTruck()->TruckController() : nullptr;
+    TakePlayerTruck();
     m_playerRaceRecorder = &GetObject().AddDisabled<RaceRecorder>();
     m_opponentRaceRecorder = &GetObject().AddDisabled<RaceRecorder>();
     m_opponentRaceRecorder->SetReplay(true);
+    TellTrucksTheEnvironment();
+}
+
+void Level::TakePlayerTruck() {
+    m_truckController = PlayerTruck() ? PlayerTruck()->TruckController() : nullptr;
     TellTrucksTheEnvironment();
 }
 
@@ -182,7 +187,7 @@ void Level::PutTruckOnStart() {
 
 void Level::StartRace() {
     if (m_stageInfo && m_stageInfo->Leaderboard()) m_stageInfo->Leaderboard()->GetSocialLeaderboard(false);
-    m_truckController = PlayerTruck() ? PlayerTruck()->TruckController() : nullptr;
+    TakePlayerTruck();
 
     if (m_playerRaceRecorder) {
         RaceRecorder& recorder = *m_playerRaceRecorder;

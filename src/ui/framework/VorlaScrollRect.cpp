@@ -256,7 +256,7 @@ void VorlaScrollRect::CheckItemCount() {
     float next = 0, end = 0;
     for (int k = 0; k < pool; ++k) {
         VorlaScrollerItem& item = *m_itemList[static_cast<size_t>(k)];
-        SetItemIndex(item, k);
+        GiveIndex(item, k);
         Place(item, next);
         next += IsHorizontal() ? LengthOf(item) + m_spacing : -LengthOf(item) - m_spacing;
         if (k < m_numberOfItems) end = next - (IsHorizontal() ? m_spacing : -m_spacing);

@@ -100,6 +100,7 @@ public:
     Ref<RowItem> m_buttonTemplate;  // in a file: cell="custom", a part
     int m_columns = 0;
     FIELDS_AFTER(VorlaScrollerItem, m_toggleGroup, m_buttonTemplate, m_columns)
+    MARKS({"m_toggleGroup", FieldMark::Optional})
 
 protected:
     void Setup() override;

@@ -100,9 +100,13 @@ public:
     void GoOnToRace() {
         for (int presses = 0; Fact("Screen") != "RaceScreen"; ++presses) {
             const std::string screen = Fact("Screen");
-            if (presses == 10) throw std::runtime_error("the way ends at " + screen + " " + Fact("Popup"));
-            if (screen == "ResultsSP2") Click("ResultsSP2/continueButton");
+            const std::string popup = Fact("Popup");
+            if (presses == 15) throw std::runtime_error("the way ends at " + screen + " " + popup);
+            if (popup.ends_with("UnlockPopUp")) Click(popup + "/frame/okButton");  // a stage or truck was earned
+            else if (popup == "ConfirmPopup") Click("ConfirmPopup/frame/titleText/answers/cancelButton");  // whether he likes it
+            else if (screen == "ResultsSP2") Click("ResultsSP2/continueButton");
             else if (screen == "LevelSelect") Click("LevelSelect/go/continueButton");
+            else if (screen == "VehicleSelect") Click("VehicleSelect/go/raceButton");
             else Hold("gasPedalButton"), LetGo("gasPedalButton");
             Frames(60);
         }

@@ -58,7 +58,7 @@ struct PlayedRace {
     // From the results through all that lies between, onto the next start line.
     bool GoesOnToRace() {
         return Waits(10, [&] {
-            for (const char* way : {"continueButton", "raceButton", "gasPedalButton"}) {
+            for (const char* way : {"okButton", "continueButton", "raceButton", "gasPedalButton"}) {
                 if (!IsOn(ScreenNames::RaceScreen) && player.IsSeen(way)) player.Press(way);
             }
             return IsOn(ScreenNames::RaceScreen);

@@ -7,6 +7,7 @@ class HighwayManager : public Component {
 public:
     bool m_isUnderAge = false, m_hasParentalPermission = true, m_isPlayingHtw = false;
     bool IsUnlocked() const { return false; }
+    bool ShowUnlocked() const { return false; }  // whether to tell that the gate has opened
     bool IsUnderAge() const { return m_isUnderAge; }
     void SetIsUnderAge(bool isUnderAge) {
         m_isUnderAge = isUnderAge;

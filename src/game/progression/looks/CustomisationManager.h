@@ -1,28 +1,92 @@
 #pragma once
 
+#include <array>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
-#include "engine/scene/Component.h"
+#include "foundation/EventSubscriptions.h"
+#include "game/progression/looks/CustomisationItem.h"
 
+class CustomisationData;
 class Truck;
+struct CustomisationList;
+struct CustomisationSet;
 
-class CustomisationItem {
+// What trucks wear, and what is bought for them: `Game::CustomisationManager()`.
+//
+// An item in the garage goes through three states. Selected: the truck on the
+// plinth shows it, owned or not. Pending: it is owned as well, and the truck will
+// get it when the player leaves it. Equipped: the truck wears it, as its save says.
+class CustomisationManager : public EventSubscriber {
 public:
-    MEMBER_ENUM(Category, Mascots = 1, PaintJobs = 2, Hubs = 3, None = 4)
-    std::string m_name, m_itemGUID, m_assetID;
-    Category m_category = Category::None;
-    int m_price = 0;
-    int m_multiplier = 0;
-};
+    using Category = CustomisationItem::Category;
+    using Done = std::function<void(bool success)>;
 
-// What trucks wear, and what can be bought for them. The shop is still closed: nobody owns anything.
-class CustomisationManager : public Component {
-public:
-    int GetMultiplierTotal() const { return 0; }
-    int GetMultiplierTotal(const Truck&, bool /*includeSetCompletions*/) const { return 0; }
-    std::string GetTruckName(std::string_view /*itemGUID*/) const { return {}; }
-    bool HasUnsentCustomisationChanges() const { return false; }
-    void SendCustomisationChanges(const std::function<void()>& onComplete) { onComplete(); }
+    CustomisationManager();
+    ~CustomisationManager() override;
+
+    const CustomisationData& Data() const;
+    const CustomisationList* ListOf(const Truck& truck) const;
+
+    // --- Owning
+    static bool IsItemOwnedInPrefs(std::string_view itemGUID);
+    static void SaveOwnedItemToPrefs(std::string_view itemGUID, bool owned);
+    bool IsItemUnlocked(const CustomisationItem& item) const;
+    void UnlockItem(const CustomisationItem& item);
+    void SetOwnershipAll(bool owned);
+    std::string GetTruckName(std::string_view itemGUID) const;
+
+    // --- Marks on what is new. An item answers false once, then true.
+    bool HasItemBeenHighlighted(const CustomisationItem& item) const;
+    static bool HasItemBeenHighlightedInPrefs(std::string_view itemGUID);
+    void SaveCategoryHasNewItems(Category category, std::string_view truckName, bool newItems);
+    void SaveCategoryHasNewItems(const CustomisationItem& item, bool newItems);
+    bool CategoryHasNewItems(Category category) const;
+
+    // --- What looks add to a truck's score
+    int GetSetMultiplier(std::string_view truckName, std::string_view assetID) const;
+    int GetHubMultiplier(const Truck& truck, bool includePendingChanges, bool includePreviewChanges) const;
+    int GetMascotMultiplier(const Truck& truck, bool includePendingChanges, bool includePreviewChanges) const;
+    int GetPaintJobMultiplier(const Truck& truck, bool includePendingChanges, bool includePreviewChanges) const;
+    int GetSetCompletionMultiplier(const Truck& truck, bool includePreviewChanges) const;
+    int GetMultiplierTotal() const;  // of the player's truck, with its complete sets
+    int GetMultiplierTotal(const Truck& truck, bool includeSetCompletions) const;
+    int GetMultiplierTotalPreview(const Truck& truck) const;
+    bool IsSetComplete(const CustomisationSet& set, bool includePreviewChanges) const;
+    std::vector<std::string> GetCompletedSetGUIDs() const;
+
+    // --- Trying on
+    void EquipItem(const CustomisationItem& item);
+    const CustomisationItem* GetSelectedItem(Category category) const;
+    int GetSelectedItemIndex(Category category) const;  // in the truck's list; 0 for none
+    void UpdatedSelectedItem(Category category);
+    void SelectEquippedItem(Category category);
+    void SelectEquippedItems();
+    bool IsSelectedItemUnlocked(Category category) const;
+    void RemoveSelectedItems();
+    bool HasUnsentCustomisationChanges() const;
+    void SendCustomisationChanges(const std::function<void()>& onComplete);
+
+    // --- Buying. What is bought is worn at once.
+    void BuyItem(const CustomisationItem& item, const std::string& truckName, const Done& onComplete);
+
+protected:
+    void Subscribe() override;
+
+private:
+    struct Worn {  // of one category
+        std::optional<CustomisationItem> selected, pending;
+        int selectedIndex = 0;
+    };
+    Worn& WornIn(Category category);  // throws for None
+    const Worn& WornIn(Category category) const { return const_cast<CustomisationManager*>(this)->WornIn(category); }
+    int GetMultiplier(Category category, const Truck& truck, bool pending, bool preview) const;
+    void BuyItemLocal(const CustomisationItem& item, const std::string& truckName);
+    void ShowAndSelect(const CustomisationItem& item, int index);
+
+    std::unique_ptr<CustomisationData> m_data;
+    std::array<Worn, 3> m_worn;
 };

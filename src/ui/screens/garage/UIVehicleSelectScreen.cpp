@@ -1,0 +1,432 @@
+#include "ui/screens/garage/UIVehicleSelectScreen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/scene/World.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/UIImage.h"
+#include "engine/ui/UILayout.h"
+#include "game/presentation/RenderTextureArea.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/looks/CustomisationManager.h"
+#include "game/progression/money/Currency.h"
+#include "game/progression/StageInfo.h"
+#include "game/progression/UnlockCriterion.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/GameSettings.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/backend/VorlaBackend.h"
+#include "platform/logging/VorlaLoggingController.h"
+#include "platform/support/VorlaSupport.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/menu/CurrencyOverlays.h"
+
+COMPONENT(UIVehicleSelectScreen)
+COMPONENT(UITurntable)
+
+namespace {
+
+Truck* Previewed() { return Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr; }
+Truck* Selected() { return Game::Player() ? Game::Player()->LastValidSelectedTruck() : nullptr; }
+RenderTextureArea* Plinth() { return Game::RenderTextureArea(); }
+CustomisationManager* Looks() { return Game::CustomisationManager(); }
+int EntryCount() { return Game::TruckLibrary() ? Game::TruckLibrary()->NumberTrucksAvailable() : 0; }
+
+void SetShown(Object* object, bool isShown) {
+    if (object) object->SetActive(isShown);
+}
+void Route(EnumValue event, Value parameter = {}) { EventRouter::Global().RouteEvent(event, std::move(parameter)); }
+void RefreshTopBar() { Route(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()}); }
+
+}  // namespace
+
+// --- Opening and closing
+
+void UIVehicleSelectScreen::RefreshContent(const Value& payload) {
+    Player* player = Game::Player();
+    if (player && Game::TruckLibrary() && Plinth()) {
+        m_pendingTruckUnlock = Game::TruckLibrary()->GetPendingTruckUnlock();
+        if (m_pendingTruckUnlock) player->SetLastValidSelectedTruck(m_pendingTruckUnlock.Get());
+        m_backgroundImage->SetTexture(Plinth()->BackgroundRenderTexture());
+        m_truckPicture->SetTexture(Plinth()->PlayerRenderTexture());
+        if (Truck* truck = Selected()) {
+            player->SetLastPreviewedTruck(truck);
+            SetVehicle(*truck);
+        } else {
+            ShowCorrectPanel();
+        }
+        const int index = GetIndex(Previewed());
+        m_vehicleScrollRect->SetItemCount(EntryCount());
+        Select(index, nullptr);
+        m_vehicleScrollRect->RefreshContent();
+        m_vehicleScrollRect->SetSelectedIndex(index);
+        m_vehicleScrollRect->Snap(static_cast<float>(index));
+        UpdateAdButton();
+        UpdateLockedPanel(nullptr);
+        UpdateMultipliers();
+        SetW2EUpgradeUI();
+    }
+    VorlaScreenBase::RefreshContent(payload);
+}
+
+void UIVehicleSelectScreen::OnWillTransitionIn() {
+    if (Game::AdsManager()) SubscribeToEvent(Game::AdsManager()->W2ERewardChanged, [this](int) { UpdateAdButton(); });
+    if (VorlaBackend::Exists()) {
+        SubscribeToEvent(VorlaBackend::Get()->ConnectionStateChanged, [this](bool) { UpdateAdButton(); });
+    }
+    m_adButtonTimer = StartRoutine(UpdateAdButtonEverySecond());
+
+    const Save* save = SaveManager::Current();
+    Truck* loaded = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
+    if (save && save->m_onboardingStep == OnBoardingStep::Upgrade && loaded) {
+        loaded->EnsureSufficientFundsForFirstUpgrade();
+        Route(VorlaUIEventCode::OpenOverlay, OverlayNames::FTUE_TryUpgradeSpeed);
+        if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) collector->FtueUpgrade(true);
+    }
+    if (m_pendingTruckUnlock) GiveEarnedTruck();
+    SwitchTab(Category::None);
+    if (Looks() && Previewed()) Looks()->SelectEquippedItems();
+    if (const Player* player = Game::Player()) {
+        const StageInfo* stage = player->StageToLoad() ? player->StageToLoad() : player->SelectedStage();
+        if (Plinth()) Plinth()->ShowBackground(EnumName(stage ? stage->m_environmentType : EnvironmentType::Tropical));
+    }
+
+    SubscribeToEvent(UIEventCode::SelectVehicle, [this](const EnumValue&, const Value& truck) {
+        SelectEntry(GetIndex(truck.AsObject<Truck>()));
+    });
+    SubscribeToEvent(UIEventCode::TopBar_SwitchTabClicked, [this] { OnTopBarTab(); });
+    SubscribeToEvent(std::string(UIUpgrade::k_upgradeComplete), [this] { OnUpgradeComplete(); });
+    SubscribeToEvent(GameEventCode::Truck_Unlocked, [this](const EnumValue&, const Value& truck) {
+        Game::Player()->SetLastValidSelectedTruck(truck.AsObject<Truck>());
+        RefreshContent({});
+    });
+    VorlaScreenBase::OnWillTransitionIn();
+}
+
+// Won by driving: no gems, but the whole ceremony.
+void UIVehicleSelectScreen::GiveEarnedTruck() {
+    Truck& truck = *std::exchange(m_pendingTruckUnlock, nullptr);
+    OpenPopupWithPayload(PopupNames::UnlockPopUp, Value(&truck));
+    truck.Unlock();
+    ReportUnlock(truck, false);
+    SetVehicle(truck);
+    m_vehicleScrollRect->RefreshContent();
+}
+
+void UIVehicleSelectScreen::OnWillTransitionOut() {
+    StopRoutine(std::exchange(m_adButtonTimer, 0));
+    Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgradeSpeed);
+    Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgrading);
+    if (WasEverOpen() && Plinth()) Plinth()->Hide();
+    StopWaiting();
+    VorlaScreenBase::OnWillTransitionOut();
+}
+
+void UIVehicleSelectScreen::OnHasTransitionedOut() {
+    VorlaScreenBase::OnHasTransitionedOut();
+    if (Looks()) Looks()->RemoveSelectedItems();
+}
+
+void UIVehicleSelectScreen::OnOverlaysRefreshed() {
+    VorlaScreenBase::OnOverlaysRefreshed();
+    OpenOverlay(OverlayNames::TopBar3, false);
+}
+
+void UIVehicleSelectScreen::ChangedLanguage(std::string) {
+    m_vehicleScrollRect->RefreshContent();
+    if (IsOpen()) ShowCorrectPanel();
+}
+
+// --- Choosing
+
+int UIVehicleSelectScreen::GetIndex(const Truck* truck) {
+    int index = -1;
+    if (!Game::TruckLibrary()) return 0;
+    for (const Ref<Truck>& other : Game::TruckLibrary()->Trucks()) {
+        if (!other->IsAvailableInCurrentGameState()) continue;
+        if (other.Get() == truck) return std::max(index + truck->SelectedPrestigeLevel() + 1, 0);
+        index += other->UnlockedPrestigeLevel() + 1;
+    }
+    return std::max(index, 0);
+}
+
+void UIVehicleSelectScreen::SetVehicleButtonHighlight() { m_vehicleScrollRect->SetSelectedIndex(GetIndex(Previewed())); }
+
+void UIVehicleSelectScreen::SelectEntry(int index) {
+    m_vehicleScrollRect->SetSelectedIndex(index);
+    m_vehicleScrollRect->AutoScroll(static_cast<float>(index));
+    Select(index, nullptr);
+}
+
+void UIVehicleSelectScreen::Select(int index, Object* source) {
+    int prestige = 0;
+    Truck* truck = Game::TruckLibrary() && index >= 0 && index < EntryCount()
+                       ? Game::TruckLibrary()->GetAvailableTruckByIndex(index, prestige)
+                       : nullptr;
+    if (!truck || !Plinth()) return;
+    if (truck != Previewed() || prestige != truck->SelectedPrestigeLevel()) {
+        if (Looks()->HasUnsentCustomisationChanges()) {
+            UILoadingOverlay::Show();
+            Looks()->SendCustomisationChanges([] { UILoadingOverlay::Hide(); });
+        }
+        truck->SetSelectedPrestigeLevel(prestige);
+        Game::Player()->SetLastPreviewedTruck(truck);
+        if (truck->IsUnlocked()) Game::Player()->SetLastValidSelectedTruck(truck);
+        SetVehicle(*truck);
+        Looks()->SelectEquippedItems();
+        SwitchTab(Category::None);
+        UpdateLockedPanel(nullptr);
+        UpdateMultipliers();
+        SetW2EUpgradeUI();
+        m_vehicleScrollRect->SetSelectedIndex(index);
+        m_vehicleScrollRect->AutoScroll(static_cast<float>(index));  // so that its neighbours can be reached, too
+        Route(UICurrencyOverlay::Events::ChangeTruckCurrency);
+        Route(FeedbackEventCode::VehicleSelect);
+    }
+    VorlaScreenBase::Select(index, source);
+}
+
+void UIVehicleSelectScreen::Next(Object*) {
+    if (EntryCount() > 0) SelectEntry((GetIndex(Previewed()) + 1) % EntryCount());
+}
+void UIVehicleSelectScreen::Prev(Object*) {
+    if (EntryCount() > 0) SelectEntry((GetIndex(Previewed()) + EntryCount() - 1) % EntryCount());
+}
+
+void UIVehicleSelectScreen::SetVehicle(const Truck& truck) {
+    RenderTextureArea& plinth = *Plinth();
+    plinth.SetCallback([&plinth] { plinth.SetCallback({}); });
+    plinth.ShowVehicle(truck.Name(), truck.SelectedPrestigeLevel(), truck.EquippedPaintJobID(),
+                       truck.EquippedMascotID(), truck.EquippedHubID(), false, RenderTextureArea::RenderTarget::Player);
+    ShowCorrectPanel();
+}
+
+void UIVehicleSelectScreen::ShowCorrectPanel() {
+    const Truck* truck = Previewed();
+    if (!truck) return;
+    const bool isLocked = !truck->IsUnlocked();
+    if (auto* details = m_detailsPanelCanvasGroup->Find<class CanvasGroup>()) {
+        details->SetAlpha(isLocked ? 0 : 1);
+        details->SetInteractable(!isLocked);
+        details->SetBlocksRays(!isLocked);
+    }
+    SetShown(m_lockedPanel.Get(), isLocked);
+    SetShown(m_buyButtonText.Get(), isLocked);
+    SetShown(m_continueButtonIcon.Get(), !isLocked);
+    for (const Category category : {Category::None, Category::PaintJobs, Category::Hubs, Category::Mascots}) {
+        TabOf(category)->GetObject().SetActive(!isLocked);  // there is nothing to tune yet
+    }
+    if (UIKey* key = m_raceButton->Find<UIKey>()) key->m_look = isLocked ? "teal" : "lime";
+    m_nameText->SetText(truck->LocalisedName());
+    if (isLocked) {
+        m_costText->SetText(std::to_string(truck->m_cost));
+        const UnlockCriterion* goal = truck->FirstUnlockCriterion();
+        m_unlockText->SetText(goal ? goal->ToString() : "");
+        m_descriptionText->SetText(truck->DescriptionText());
+    } else {
+        m_boostUpgradeBar->GetObject().SetActive(truck->SelectedPrestigeLevel() > 0);
+        SetShown(m_importBar.Get(), truck->CanBeImported());
+        if (truck->CanBeImported()) UpdateImportUI();
+        for (const Ref<UIUpgrade>& upgrade : m_upgradeUIs) upgrade->UpdateUI();
+    }
+
+    const auto specialties = static_cast<int64_t>(truck->TerrainSpecialties());
+    size_t icon = 0;
+    for (const auto& [name, surface] : EnumTypeOf(SurfaceTypeFlags::None).Members()) {
+        if (surface == 0 || icon == m_terrainIcons.size()) continue;
+        SetShown(m_terrainIcons[icon++].Get(), (specialties & surface) != 0);
+    }
+    UpdateSignPosts();
+    RefreshTopBar();
+    VorlaScreenBase::RefreshContent({});
+}
+
+// --- Buying a truck
+
+void UIVehicleSelectScreen::TryUnlockSelected() {
+    const Truck* truck = Previewed();
+    const Ref<UIVehicleSelectScreen> self(this);
+    UIConfirmPurchasePopupData data(
+        VorlaText::Localise(LocalisationKeys::POPUP_UNLOCK_TITLE, truck->LocalisedName()),
+        VorlaText::Localise(LocalisationKeys::POPUP_UNLOCK_BODY, truck->LocalisedName()), truck->m_cost,
+        [self] { if (self) self->UnlockPreviewed(); }, [self] { if (self) self->ReturnToLoadedTruck(); });
+    data.m_confirmButtonText = LocalisationKeys::UNLOCK_NOW;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPurchasePopup, data);
+}
+
+void UIVehicleSelectScreen::UnlockPreviewed() {
+    Truck& truck = *Previewed();
+    const Currency::Amount cost(Currency::k_premium, truck.m_cost);
+    const bool isPaid = Game::Currency()->Buy(cost, [&] {
+        truck.Unlock();
+        ReportUnlock(truck, true);
+        Game::Currency()->SpendOfflineCurrency(cost, Currency::PurchaseType::Vehicle, truck.Name());
+    });
+    if (!isPaid) return;
+    OpenPopupWithPayload(PopupNames::UnlockPopUp, Value(&truck));
+    RefreshContent({});
+}
+
+void UIVehicleSelectScreen::ReportUnlock(const Truck& truck, bool purchased) const {
+    auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
+    if (!collector) return;
+    collector->TruckUnlock({.name = truck.NameForPrestigeLevel(truck.UnlockedPrestigeLevel()),
+                            .purchased = purchased,
+                            .purchaseLocation = EnumName(Truck::TruckPurchaseLocation::VehicleScreen)});
+}
+
+void UIVehicleSelectScreen::ReturnToLoadedTruck() { SelectEntry(GetIndex(Game::Player()->LoadedTruck())); }
+
+// --- Leaving
+
+void UIVehicleSelectScreen::SendChangesThen(void (UIVehicleSelectScreen::*next)()) {
+    UILoadingOverlay::Show();
+    Looks()->SendCustomisationChanges([this, next] {
+        UILoadingOverlay::Hide();
+        (this->*next)();
+    });
+}
+
+bool UIVehicleSelectScreen::IsUpgradeReminderDue() const {
+    const Save* save = SaveManager::Current();
+    return save && m_upgradesPanel->IsActiveInHierarchy() && Previewed()->HasLotsOfUpgradesAvailable() &&
+           save->m_racesWithoutUpgrading >= m_upgradeReminderFrequency;
+}
+
+void UIVehicleSelectScreen::OnRaceButton() {
+    RefreshTopBar();
+    const Truck* truck = Previewed();
+    if (!truck) return;
+    if (!truck->IsUnlocked()) return TryUnlockSelected();
+    if (Looks()->HasUnsentCustomisationChanges()) return SendChangesThen(&UIVehicleSelectScreen::OnRaceButton);
+    if (IsUpgradeReminderDue()) {
+        SaveManager::Current()->m_racesWithoutUpgrading = 0;
+        return Route(VorlaUIEventCode::OpenOverlay, OverlayNames::FTUE_TryUpgrading);
+    }
+    StartRace();
+}
+
+void UIVehicleSelectScreen::StartRace() {
+    Player& player = *Game::Player();
+    Truck* truck = Selected();
+    if (truck && truck->IsUnlocked()) player.LoadTruck(truck->Name(), true);
+    StageInfo* stage = player.StageToLoad();
+    const bool isNewStage = stage && stage != player.LastLoadedStage();
+    if (isNewStage) {
+        UILoadingOverlay::Show();
+        player.SetSelectedStage(stage);
+        m_onLoaded = Game::OnLevelLoaded().Add(this, [this](bool) { OnLevelLoaded(); });
+        Game::Get()->LoadStage(stage, true, false);
+    }
+    player.SetLastPreviewedTruck(truck);
+    if (!isNewStage) OnLevelLoaded();
+    Plinth()->Hide();
+}
+
+void UIVehicleSelectScreen::StopWaiting() {
+    if (m_onLoaded == 0) return;
+    Game::OnLevelLoaded().Remove(std::exchange(m_onLoaded, 0));
+    UILoadingOverlay::Hide();
+}
+
+void UIVehicleSelectScreen::OnLevelLoaded() {
+    StopWaiting();
+    Game::Player()->SetLastLoadedStage(Game::Player()->SelectedStage());
+    const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();
+    GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
+}
+
+void UIVehicleSelectScreen::OnTopBarTab() {
+    const Truck* truck = Previewed();
+    if (!truck) return;
+    if (!truck->IsUnlocked()) return TryUnlockSelected();
+    if (Looks()->HasUnsentCustomisationChanges()) return SendChangesThen(&UIVehicleSelectScreen::OnTopBarTab);
+    Game::Player()->LoadTruck(truck->Name(), true);
+    Plinth()->Hide();
+    GoToScreen(ScreenNames::LevelSelect, nullptr);
+}
+
+void UIVehicleSelectScreen::OnBackButton() {
+    const VorlaScreenManager* manager = Game::ScreenManager();
+    if (manager && manager->IsOverlayOpen(OverlayNames::FTUE_TryUpgradeSpeed)) return;
+    VorlaScreenBase::OnBackButton();
+    if (!Game::Player()) return;
+    ReturnToLoadedTruck();
+    GoToScreen(Player::IsOnboardingComplete() ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
+}
+
+Value UIVehicleSelectScreen::CreateScreenPayload(ScreenNames target, Object* source) {
+    if (target != ScreenNames::LevelSelect || !Previewed()) return VorlaScreenBase::CreateScreenPayload(target, source);
+    Value payload;
+    if (source && source->Name() == "GoToLevelButton") {
+        StageInfo* stage = Previewed()->RequiredStage();
+        if (stage)
+            payload = Value(stage);
+        else
+            VorlaLoggingController::LogWarning("Truck " + Previewed()->Name() + " has no required stage.");
+    }
+    Game::Player()->SetLastPreviewedTruck(Selected());
+    return payload;
+}
+
+void UIVehicleSelectScreen::ReturnToMainMenu() { GoToScreen(ScreenNames::MainScreen, nullptr); }
+void UIVehicleSelectScreen::OnCustomisationHelp() { VorlaSupport::ShowFAQQuestion("514"); }
+
+// --- Gems for a film
+
+void UIVehicleSelectScreen::UpdateAdButton() {
+    const AdsManager* ads = Game::AdsManager();
+    if (!ads) return;
+    m_adButton->UpdateStatus(ads->m_w2eReward, ads->TimeToNextAd(), !ads->IsRewardedAdReadyToPlay(),
+                             !ads->IsW2EAvailable());
+}
+
+Routine UIVehicleSelectScreen::UpdateAdButtonEverySecond() {
+    while (true) {
+        UpdateAdButton();
+        co_await RealSeconds(1);
+    }
+}
+
+void UIVehicleSelectScreen::OnW2EButtonClicked() {
+    AdsManager* ads = Game::AdsManager();
+    if (!ads || ads->m_w2eReward == 0 || ads->TimeToNextAd() > TimeSpan()) return;
+    if (!Game::CheckConnection(true, 10, {}, {})) return;
+    if (ads->ShowAdIfRequired(AdsManager::ZoneType::RainbowReward, true)) Game::Settings()->MuteAllSounds(true);
+}
+
+// --- Turning the truck
+
+void UIVehicleSelectScreen::OnVehicleDrag(float units) {
+    constexpr float k_degrees = 0.1f;  // at a gain of 1: a whole hand's way is then one turn
+    if (Plinth()) Plinth()->Drag(units * k_degrees * m_dragGain);
+}
+
+void UITurntable::OnDrag(PointerEvent& event) {
+    const Canvas* canvas = GetObject().FindInParents<Canvas>();
+    const float units = event.delta.x / (canvas ? canvas->Scale() : 1);
+    const auto seconds = static_cast<float>(GetWorld().Time().realDelta);
+    if (seconds > 0) m_swing = glm::mix(m_swing, units / seconds, 0.5f);
+    m_idleFrames = 0;
+    Turn(units);
+}
+
+void UITurntable::OnFrame() {
+    constexpr float k_brake = 4, k_least = 5;  // part of the speed lost a second; units a second
+    if (++m_idleFrames < 3 || std::abs(m_swing) < k_least) return;
+    const auto seconds = static_cast<float>(GetWorld().Time().realDelta);
+    m_swing *= std::exp(-k_brake * seconds);
+    Turn(m_swing * seconds);
+}
+
+void UITurntable::Turn(float units) {
+    if (auto* screen = GetObject().FindInParents<UIVehicleSelectScreen>()) screen->OnVehicleDrag(units);
+}

@@ -1,0 +1,188 @@
+// Chooses, tunes and dresses trucks as a player does, in the whole game.
+#include "engine/render/Graphics.h"
+#include "game/presentation/RenderTextureArea.h"
+#include "game/progression/looks/CustomisationManager.h"
+#include "game/progression/UnlockCriterion.h"
+#include "game/shell/Save.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "ui/screens/PlayedRace.h"
+
+namespace {
+
+struct Garage : PlayedRace {
+    Garage() {
+        SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+        Open();
+    }
+    void Open() {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+        player.Wait(1.5);
+        for (const std::string& error : std::exchange(errors, {})) ADD_FAILURE() << error;
+    }
+    class Truck& Named(const std::string& name) const { return *Game::TruckLibrary()->GetTruck(name); }
+    void Give(std::string_view currency, int amount) const { Game::Currency()->SetBalance(currency, amount); }
+    const std::string& Shown() const {
+        return Game::RenderTextureArea()->VehicleTruckController()->GetObject().Name();
+    }
+};
+
+TEST(Garage, TheTruckThatIsChosenRaces) {
+    Garage garage;
+    garage.Named("Buggy").Unlock();
+    garage.player.Press("VehicleButton0/button");
+    garage.player.Wait(1);
+    const int buggy = Game::TruckLibrary()->GetTruckID("Buggy");
+    garage.player.Press("VehicleButton" + std::to_string(buggy) + "/button");
+    garage.player.Wait(1);
+    EXPECT_EQ(garage.Shown(), "Buggy");
+    garage.player.Press("raceButton");
+    EXPECT_TRUE(garage.Waits(5, [&] { return garage.IsOn(ScreenNames::MainScreen); }));
+    EXPECT_EQ(Game::Player()->LoadedTruck()->Name(), "Buggy");
+    EXPECT_FALSE(Game::RenderTextureArea()->IsShowing()) << "it must cost nothing while nobody sees it";
+    EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
+// Newcomers go from the garage straight to the start line, after a race with the old truck.
+TEST(Garage, ANewcomersNextRaceIsWithTheNewTruck) {
+    Garage garage;
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Start;
+    garage.player.Press("raceButton");
+    ASSERT_TRUE(garage.Waits(5, [&] { return garage.IsOn(ScreenNames::RaceScreen); }));
+    garage.Stage().StartRace();
+    garage.Open();
+    garage.Named("Buggy").Unlock();
+    EventRouter::Global().RouteEvent(UIEventCode::SelectVehicle, Value(&garage.Named("Buggy")));
+    garage.player.Wait(1);
+    garage.player.Press("raceButton");
+    ASSERT_TRUE(garage.Waits(5, [&] { return garage.IsOn(ScreenNames::RaceScreen); }));
+    EXPECT_EQ(garage.Stage().PlayerTruckController(), garage.Named("Buggy").TruckController());
+    EXPECT_FALSE(garage.Stage().HasRaceStarted());
+}
+
+TEST(Garage, ALockedTruckCanBeLookedAtAndBought) {
+    Garage garage;
+    const class Truck& monster = garage.Named("Monster");
+    garage.player.Press("VehicleButton" + std::to_string(Game::TruckLibrary()->GetTruckID("Monster")) + "/button");
+    garage.player.Wait(1);
+    EXPECT_EQ(garage.Shown(), "Monster");
+    garage.Give(Currency::k_premium, monster.m_cost + 7);
+    garage.player.Press("raceButton");
+    garage.player.Wait(0.5);
+    garage.player.Press("confirmButton");
+    garage.player.Wait(1);
+    EXPECT_TRUE(monster.IsUnlocked());
+    EXPECT_EQ(garage.Gems(), 7);
+    EXPECT_TRUE(garage.IsOpen(PopupNames::UnlockPopUp));
+    EXPECT_EQ(Game::Player()->LastValidSelectedTruck(), &monster);
+}
+
+TEST(Garage, AnUpgradeIsPaidAndFelt) {
+    Garage garage;
+    const class Truck& micro = garage.Named("Micro");
+    garage.Give(micro.CurrencyName(), 60);
+    const float speed = micro.Live().m_forwardSpeed;
+    garage.player.Press("upgradesPanel/upgradeUIs/button");
+    garage.player.Wait(0.5);
+    garage.player.Press("confirmButton");
+    garage.player.Wait(0.5);
+    EXPECT_EQ(micro.CurrentUpgradeLevel(UpgradePart::Speed), 1);
+    EXPECT_GT(micro.Live().m_forwardSpeed, speed);
+    EXPECT_EQ(Game::Currency()->GetBalance(micro.CurrencyName()), 10);
+    // Coins and gems together don't reach for the next: nothing is spent.
+    garage.player.Press("upgradesPanel/upgradeUIs/button");
+    garage.player.Wait(0.5);
+    garage.player.Press("confirmButton");
+    garage.player.Wait(0.5);
+    EXPECT_TRUE(garage.IsOpen(PopupNames::NotEnoughPopup));
+    EXPECT_EQ(micro.CurrentUpgradeLevel(UpgradePart::Speed), 1);
+    EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
+TEST(Garage, PaintIsTriedOnBoughtAndWorn) {
+    Garage garage;
+    const class Truck& micro = garage.Named("Micro");
+    garage.Give(Currency::k_workshop, 20);
+    garage.player.Press("paintsTab");
+    garage.player.Wait(1);
+    garage.player.Press("PaintJobsTigerBtn2");
+    garage.player.Wait(0.5);
+    EXPECT_EQ(garage.player.TextOf("lockedPanelItemName"), "Tiger");
+    EXPECT_EQ(micro.EquippedPaintJobID(), "Default") << "only tried on";
+    garage.player.Press("defaultTab");
+    garage.player.Wait(0.5);
+    EXPECT_EQ(Game::CustomisationManager()->GetSelectedItem(CustomisationItem::Category::PaintJobs)->m_assetID,
+              "Default");
+
+    garage.player.Press("paintsTab");
+    garage.player.Wait(1);
+    garage.player.Press("PaintJobsTigerBtn2");
+    garage.player.Wait(0.5);
+    garage.player.Press("lockedPanelButton");
+    garage.player.Wait(0.5);
+    garage.player.Press("confirmButton");
+    garage.player.Wait(0.5);
+    EXPECT_EQ(micro.EquippedPaintJobID(), "Tiger");
+    EXPECT_EQ(Game::Currency()->GetBalance(Currency::k_workshop), 4);
+    EXPECT_EQ(Game::CustomisationManager()->GetMultiplierTotal(micro, true), 2);
+    EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
+// An earned truck is given at the next visit, without a gem.
+TEST(Garage, AnEarnedTruckWaitsThere) {
+    Garage garage;
+    garage.player.Press("backButton");
+    garage.player.Wait(1);
+    class Truck& buggy = garage.Named("Buggy");
+    UnlockCriterion& goal = *buggy.m_unlockCriterion;
+    goal.m_criterionType = UnlockCriterion::CriterionType::Completed;
+    goal.m_vehicle = VehicleType::None;
+    goal.Stage()->DebugSetCompleted(true);
+    garage.Open();
+    EXPECT_TRUE(buggy.IsUnlocked());
+    EXPECT_TRUE(garage.IsOpen(PopupNames::UnlockPopUp));
+    EXPECT_EQ(garage.Shown(), "Buggy");
+}
+
+TEST(Garage, ASinglePictureLeavesTheShowAsItWas) {
+    Garage garage;
+    RenderTextureArea& plinth = *Game::RenderTextureArea();
+    garage.player.Drag("truckPicture", {80, 0});
+    garage.player.Wait(2);
+    const Vec3 turned = plinth.m_cameraRoot->LocalAngles();
+    plinth.ShowVehicle("Tank", 0, "Gold", "", "", true, RenderTextureArea::RenderTarget::Opponent);
+    EXPECT_EQ(garage.Shown(), "Micro");
+    EXPECT_TRUE(plinth.IsShowing());
+    EXPECT_NEAR(plinth.m_cameraRoot->LocalAngles().y, turned.y, 0.01f);
+}
+
+// PICTURES=/tmp leaves the garage there, to be looked at.
+TEST(Garage, LooksGood) {
+    if (!std::getenv("PICTURES")) GTEST_SKIP();
+    Garage garage;
+    garage.Give(Currency::k_workshop, 40);
+    garage.player.Picture("garage");
+    const auto take = [&](const std::string& name) {
+        garage.player.Wait(1);
+        garage.player.PictureIn("garage-" + name, {1280, 720});
+    };
+    for (const char* tab : {"paintsTab", "hubsTab", "mascotsTab"}) {
+        garage.player.Press(tab);
+        garage.player.Wait(1);
+        const std::string kind = tab == std::string("paintsTab") ? "PaintJobs" : tab == std::string("hubsTab") ? "Hubs" : "Mascots";
+        garage.player.Press(kind + "DiscoBtn4");
+        take(tab);
+    }
+    garage.player.Press("defaultTab");
+    for (const auto& truck : Game::TruckLibrary()->Trucks()) {
+        EventRouter::Global().RouteEvent(UIEventCode::SelectVehicle, Value(truck.Get()));
+        take(truck->Name());
+    }
+    garage.player.Press("raceButton");
+    take("buy");
+    garage.world.Service<Graphics>().m_isOn = true;  // the picture of the truck is drawn once, when it is won
+    garage.Give(Currency::k_premium, 9000);
+    garage.player.Press("confirmButton");
+    take("unlocked");
+}
+
+}  // namespace
