@@ -401,11 +401,7 @@ private:
             const Truck* found = Game::TruckLibrary()->GetTruck(truck);
             if (!found || found->Name() != truck) throw std::runtime_error("There is no truck '" + truck + "'");
         }
-        for (const auto& [name, number] : EnumTypeOf(PopupNames{}).Members()) {
-            const auto popup = static_cast<PopupNames>(number);
-            if (!Game::ScreenManager()->IsPopupOpen(popup)) continue;
-            EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, popup);
-        }
+        ClosePopups();
         // The results of a race that just ended come late, and would cover the next one.
         constexpr double k_longestEnd = 5;  // s
         const double now = World::Current().Time().real;
@@ -425,6 +421,14 @@ private:
         return false;
     }
 
+    static void ClosePopups() {
+        for (const auto& [name, number] : EnumTypeOf(PopupNames{}).Members()) {
+            const auto popup = static_cast<PopupNames>(number);
+            if (!Game::ScreenManager()->IsPopupOpen(popup)) continue;
+            EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, popup);
+        }
+    }
+
     static bool IsRaceEnding() {
         const Level* level = Game::Level();
         const bool isOver = level && (level->PlayerHasFinished() || level->PlayerIsDead());
@@ -433,6 +437,7 @@ private:
 
     // Nobody goes to the screen that he is on: it only opens anew, for the new stage.
     static void OpenRace() {
+        ClosePopups();  // those that came meanwhile, such as the terms at a first start
         VorlaScreenBase* screen = Game::ScreenManager()->CurrentScreen();
         if (screen && screen->ScreenName() == ScreenNames::RaceScreen) {
             screen->RefreshContent({});
