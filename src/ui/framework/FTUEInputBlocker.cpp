@@ -129,7 +129,9 @@ void FTUEInputBlocker::UpdateFade() {
     Colour colour = m_color;
     colour.a *= m_isFadingOut ? 1 - eased : eased;
     for (const auto& image : m_images) {
-        if (image) image->SetColour(colour);
+        if (!image) continue;
+        image->SetColour(colour);
+        image->m_raycastTarget = colour.a > 0;  // without a target nothing may be locked in
     }
     if (part < 1) return;
     if (m_isFadingOut) {

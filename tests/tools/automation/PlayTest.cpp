@@ -85,7 +85,7 @@ public:
     void Frames(int count) { Call("RunFrames", {{"frames", count}}); }
     void WaitFor(const std::string& fact, const std::string& value) {
         for (int tries = 0; Fact(fact) != value; ++tries) {
-            if (tries == 300) throw std::runtime_error(fact + " stays " + Fact(fact) + " instead of " + value);
+            if (tries == 300) throw std::runtime_error(fact + " stays " + Fact(fact) + " instead of " + value + " on " + Fact("Screen"));
             Frames(10);
         }
     }
@@ -106,6 +106,8 @@ public:
             else if (popup == "ConfirmPopup") Click("ConfirmPopup/frame/titleText/answers/cancelButton");  // whether he likes it
             else if (screen == "ResultsSP2") Click("ResultsSP2/continueButton");
             else if (screen == "LevelSelect") Click("LevelSelect/go/continueButton");
+            else if (popup == "UpgradePopup") Click("UpgradePopup/frame/title/confirmButton");
+            else if (screen == "VehicleSelect" && Fact("OnboardingStep") == "Upgrade") Click("upgradesPanel/upgradeUIs/button");
             else if (screen == "VehicleSelect") Click("VehicleSelect/go/raceButton");
             else Hold("gasPedalButton"), LetGo("gasPedalButton");
             Frames(60);
@@ -275,6 +277,10 @@ TEST(PlayedGame, TenRacesInARow) {
         SCOPED_TRACE("race " + std::to_string(race));
         game.WaitFor("HasStarted", "False");
         game.WaitFor("AcceptsPresses", "True");
+        if (const std::string tip = game.Fact("Popup"); tip.starts_with("Tutorial")) {  // on gas, then on the brake
+            game.Click(tip + "/frame/confirmButton");
+            game.WaitFor("Popup", "");
+        }
         game.Hold("gas");
         game.Frames(60);
         const float distance = game.Number("Distance"), fuel = game.Number("Fuel");

@@ -31,6 +31,11 @@ TEST(EveryScreen, OpensAndCloses) {
         const EnumValue name = VorlaScreenManager::ResourceIndexToEnum(index);
         const std::string text = name.type->TextOf(name.number);
         if (FindAssetFile(text, ".xml").empty()) continue;
+        if (text.starts_with("FTUE")) {  // tutorials explain what they find there
+            EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+            player.Wait(2);
+            errors.clear();
+        }
         const bool isScreen = name.type == &EnumTypeOf(ScreenNames{});
         const bool isPopup = name.type == &EnumTypeOf(PopupNames{});
         EventRouter::Global().RouteEvent(isScreen  ? VorlaUIEventCode::GoToScreen

@@ -128,6 +128,67 @@ TEST(Garage, PaintIsTriedOnBoughtAndWorn) {
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 
+// Newcomers are led to their first upgrade, and then on to the race. Nothing else
+// can be pressed, so each step must be open to them, however poor they are.
+TEST(Garage, TheFirstLessonLeadsThroughAnUpgradeToTheRace) {
+    for (const bool hasWonATruck : {false, true}) {
+        Garage garage;
+        garage.player.Press("backButton");
+        garage.player.Wait(1);
+        SaveManager::Current()->m_onboardingStep = OnBoardingStep::Upgrade;
+        class Truck& truck = garage.Named(hasWonATruck ? "Buggy" : "Micro");
+        truck.Unlock();
+        Game::Player()->SetLastValidSelectedTruck(&truck);
+        for (const std::string_view money : {std::string_view(truck.CurrencyName()), Currency::k_premium}) garage.Give(money, 0);
+        garage.Open();
+        garage.player.Picture("lesson");
+        garage.player.Press("raceButton");
+        garage.player.Press("backButton");
+        garage.player.Wait(1);
+        ASSERT_TRUE(garage.IsOn(ScreenNames::VehicleSelect)) << "it can't be left";
+        garage.player.Press("upgradesPanel/upgradeUIs/button");
+        garage.player.Wait(0.5);
+        garage.player.Press("UpgradePopup/frame/title/confirmButton");
+        garage.player.Wait(1);
+        EXPECT_EQ(truck.CurrentUpgradeLevel(UpgradePart::Speed), 1);
+        EXPECT_TRUE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE));
+        garage.player.Picture("lesson-race");
+        garage.player.Press("raceButton");
+        EXPECT_TRUE(garage.Waits(5, [&] { return !garage.IsOn(ScreenNames::VehicleSelect); }));
+        EXPECT_FALSE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE));
+        EXPECT_EQ(garage.errors, std::vector<std::string>());
+    }
+}
+
+TEST(Garage, WhoForgetsHisCoinsIsRemindedOnce) {
+    Garage garage;
+    garage.Give(garage.Named("Micro").CurrencyName(), 9000);
+    SaveManager::Current()->m_racesWithoutUpgrading = 3;
+    garage.player.Press("raceButton");
+    garage.player.Wait(1);
+    EXPECT_TRUE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE_TryUpgrading));
+    garage.player.Picture("reminder");
+    garage.player.Press("raceButton");
+    EXPECT_TRUE(garage.Waits(5, [&] { return garage.IsOn(ScreenNames::MainScreen); }));
+}
+
+TEST(Garage, TheFirstNutsBringATourOfTheLooks) {
+    Garage garage;
+    garage.player.Press("backButton");
+    garage.player.Wait(1);
+    garage.Give(Currency::k_workshop, 5);
+    garage.Open();
+    for (const char* panel : {"upgradesPanel", "paintjobsPanel", "mascotsPanel", "hubsPanel"}) {
+        EXPECT_TRUE(garage.player.IsSeen(panel)) << panel;
+        garage.player.Picture("tour-" + std::string(panel));
+        garage.player.Press("FTUE_Customisation/speech/button");
+        garage.player.Wait(1);
+    }
+    EXPECT_FALSE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE_Customisation));
+    EXPECT_TRUE(SaveManager::Current()->m_hasSeenCustomisationFtue);
+    EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
 // A server's list replaces the phone's, but an answer without one takes nothing away.
 TEST(Garage, TheServerKnowsWhatIsOwnedAndWorn) {
     Garage garage;

@@ -58,6 +58,10 @@ struct PlayedRace {
     // From the results through all that lies between, onto the next start line.
     bool GoesOnToRace() {
         return Waits(10, [&] {
+            const bool isLesson = Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE_TryUpgradeSpeed);
+            if (IsOpen(PopupNames::UpgradePopup)) player.Press("UpgradePopup/frame/title/confirmButton");
+            if (isLesson) player.Press("upgradesPanel/upgradeUIs/button");
+            if (isLesson || IsOpen(PopupNames::UpgradePopup)) return false;
             for (const char* way : {"okButton", "continueButton", "raceButton", "gasPedalButton"}) {
                 if (!IsOn(ScreenNames::RaceScreen) && player.IsSeen(way)) player.Press(way);
             }

@@ -82,6 +82,7 @@ void UIVehicleSelectScreen::OnCustomisationTab(bool isOn, Category category) {
                                                      : category == Category::Hubs    ? "hubs"
                                                                                      : "mascots") +
                                          " signpost");
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgrading);
     SwitchCustomisationCategory(category);
 }
 

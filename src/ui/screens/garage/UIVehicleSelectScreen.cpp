@@ -131,16 +131,21 @@ void UIVehicleSelectScreen::OnHasTransitionedOut() {
 void UIVehicleSelectScreen::OnOverlaysRefreshed() {
     VorlaScreenBase::OnOverlaysRefreshed();
     OpenOverlay(OverlayNames::TopBar3, false);
-    StartFirstLesson();  // not before: overlays that a screen doesn't ask for are closed as it opens
+    StartLesson();  // not before: overlays that a screen doesn't ask for are closed as it opens
 }
 
-void UIVehicleSelectScreen::StartFirstLesson() {
+void UIVehicleSelectScreen::StartLesson() {
     const Save* save = SaveManager::Current();
-    Truck* loaded = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
-    if (!save || save->m_onboardingStep != OnBoardingStep::Upgrade || !loaded) return;
-    loaded->EnsureSufficientFundsForFirstUpgrade();
-    OpenOverlay(OverlayNames::FTUE_TryUpgradeSpeed, false);
-    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->FtueUpgrade(true);
+    Truck* truck = Previewed();  // it may have been won just now, and have no coins yet
+    if (!save || !truck || !truck->IsUnlocked()) return;
+    if (save->m_onboardingStep == OnBoardingStep::Upgrade) {
+        truck->EnsureSufficientFundsForFirstUpgrade();
+        OpenOverlay(OverlayNames::FTUE_TryUpgradeSpeed, false);
+        if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->FtueUpgrade(true);
+    } else if (Player::IsOnboardingComplete() && !save->m_hasSeenCustomisationFtue &&
+               Game::Currency()->GetBalance(Currency::k_workshop) > 0 && !Game::ScreenManager()->IsAnyPopupOpen()) {
+        OpenOverlay(OverlayNames::FTUE_Customisation, false);  // the first nuts: there is something to buy with them
+    }
 }
 
 void UIVehicleSelectScreen::ChangedLanguage(std::string) {
@@ -180,6 +185,7 @@ void UIVehicleSelectScreen::Select(int index, Object* source) {
             UILoadingOverlay::Show();
             Looks()->SendCustomisationChanges([] { UILoadingOverlay::Hide(); });
         }
+        Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgrading);  // it spoke of the other truck
         truck->SetSelectedPrestigeLevel(prestige);
         Game::Player()->SetLastPreviewedTruck(truck);
         if (truck->IsUnlocked()) Game::Player()->SetLastValidSelectedTruck(truck);
