@@ -26,6 +26,7 @@
 #include "game/shell/GameInterface.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
+#include "game/shell/Tuning.h"
 #include "game/track/Level.h"
 #include "game/vehicle/SpriteManager.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -59,6 +60,7 @@ void Game::OnWake() {
         });
     }
     if (TheHost().kind != HostKind::Editor) m_trailerCaptureMode = false;
+    ReadTuning(GetObject());  // the managers beside it wake after it
 }
 
 // --- Managers

@@ -12,6 +12,7 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/shell/Tuning.h"
 #include "game/track/Level.h"
 #include "game/track/StageFile.h"
 #include "game/vehicle/Truck.h"
@@ -28,6 +29,7 @@ Racing::Racing() : m_game(Object::Create("Game")) {
     m_trucks = &m_game.Add<TruckLibrary>();
     m_stages = &m_game.Add<SetLibrary>();
     m_player = &m_game.Add<Player>();
+    ReadTuning(m_game);
     m_trucks->Init();
     m_stages->Init();
 }

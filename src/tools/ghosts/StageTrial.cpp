@@ -15,7 +15,6 @@
 #include "engine/scene/Template.h"
 #include "game/ghosts/ReplayManager.h"
 #include "game/progression/StageInfo.h"
-#include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "game/track/StageFile.h"
 #include "game/vehicle/TruckController.h"
@@ -113,7 +112,6 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
 
     Racing racing;
     racing.GetWorld().Service<Graphics>().m_isOn = false;  // but for a picture now and then
-    racing.GetGame().Find<Game>()->m_coinValues = {5, 10, 20};
     if (!FindStage(name)) return false;
     ReplayManager& ghosts = racing.GetGame().Add<ReplayManager>();
     const std::vector<Ref<StageInfo>> stages = racing.Stages();

@@ -81,6 +81,7 @@ TEST_F(Boot, FirstStartEndsInARace) {
     EXPECT_EQ(Game::Player()->LoadedTruck()->Name(), "Micro");
     EXPECT_EQ(Game::Player()->SelectedStage(), Game::SelectedStage());
     EXPECT_EQ(run.world.FrameRate(), 30);
+    EXPECT_EQ(Game::CoinValues().size(), 3u) << "what economy.json says";
 
     const int expected = FindTemplate<UISplashScreen>("SplashScreen")->m_data.AssumedBootTaskCount;
     EXPECT_NEAR(SplashScreenData::Current->AssumedBootTaskCount, expected, 10) << "the bar would jump or stand still";

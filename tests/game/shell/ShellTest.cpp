@@ -11,6 +11,7 @@
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/shell/Tuning.h"
 #include "platform/TestPhone.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
@@ -76,6 +77,29 @@ TEST_F(Shell, CopiesOfTheSaveConflict) {
         EXPECT_EQ(Save::ConflictCheck(local, server), c.isConflict) << c.local << " and " << c.server;
         EXPECT_EQ(local._version, c.localAfter);
     }
+}
+
+TEST_F(Shell, ManagersGetTheirNumbersFromTheEconomy) {
+    Object& object = Object::Create("Game");
+    const Game& game = object.AddDisabled<Game>();
+    const auto read = [&](std::string_view economy) -> std::string {
+        phone.Write("economy.json", economy);
+        try {
+            ReadTuning(object, phone.File("economy.json"));
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+        return "read";
+    };
+    EXPECT_EQ(read(R"({ "notReadYet": ["Shop"], "Shop": { "prices": 3 }, "remoteConfiguration": { "LockHighway": false },
+                        "Game": { "respawnCosts": [1, 2], "overtakeFriendReward": 7 } })"), "read");
+    EXPECT_EQ(game.m_respawnCosts, (std::vector<int32_t>{1, 2}));
+    EXPECT_EQ(game.m_overtakeFriendReward, 7);
+
+    const char* k_refused[][2] = {{"{\n\"Game\": {\n\"respawnCost\": [5] } }", "economy.json:3: Game.respawnCost: no such field"},
+                                  {"{\n\"Game\": {\n\"respawnCosts\": \"dear\" } }", "economy.json:3: Game.respawnCosts"},
+                                  {"{\n\"Gaem\": { \"respawnCosts\": [5] } }", "economy.json:2: Gaem: there is no such component"}};
+    for (const auto& [economy, problem] : k_refused) EXPECT_THAT(read(economy), HasSubstr(problem));
 }
 
 TEST_F(Shell, PathsOfVariantsFallBack) {

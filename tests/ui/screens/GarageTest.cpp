@@ -1,6 +1,7 @@
 // Chooses, tunes and dresses trucks as a player does, in the whole game.
 #include "engine/render/Graphics.h"
 #include "game/presentation/RenderTextureArea.h"
+#include "game/progression/looks/CustomisationData.h"
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/progression/UnlockCriterion.h"
 #include "game/shell/Save.h"
@@ -124,6 +125,27 @@ TEST(Garage, PaintIsTriedOnBoughtAndWorn) {
     EXPECT_EQ(micro.EquippedPaintJobID(), "Tiger");
     EXPECT_EQ(Game::Currency()->GetBalance(Currency::k_workshop), 4);
     EXPECT_EQ(Game::CustomisationManager()->GetMultiplierTotal(micro, true), 2);
+    EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
+// A server's list replaces the phone's, but an answer without one takes nothing away.
+TEST(Garage, TheServerKnowsWhatIsOwnedAndWorn) {
+    Garage garage;
+    CustomisationManager& looks = *Game::CustomisationManager();
+    const class Truck& micro = garage.Named("Micro");
+    const CustomisationSet &tiger = *looks.ListOf(micro)->GetSet("Tiger"), &gold = *looks.ListOf(micro)->GetSet("Gold");
+    looks.UnlockItem(tiger.GetHub());
+    EXPECT_FALSE(looks.SetCustomisationStateFromServer(ValueMap{{"error", "busy"}}));
+    EXPECT_TRUE(looks.IsItemUnlocked(tiger.GetHub()));
+    garage.errors.clear();
+
+    const ValueMap worn{{"vehicleId", "Micro"}, {"customisationType2", gold.m_paintJobGUID}, {"customisationType3", ""}};
+    EXPECT_TRUE(looks.SetCustomisationStateFromServer(
+        ValueMap{{"customisationIds", ValueList{gold.m_paintJobGUID}}, {"equipped", ValueList{worn}}}));
+    EXPECT_FALSE(looks.IsItemUnlocked(tiger.GetHub()));
+    EXPECT_TRUE(looks.IsItemUnlocked(gold.GetPaintJob()));
+    EXPECT_EQ(micro.EquippedPaintJobID(), "Gold");
+    EXPECT_EQ(micro.EquippedHubID(), "Default");
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 

@@ -41,15 +41,6 @@ std::string EquippedID(const Truck& truck, Category category) {
     throw std::out_of_range("category");
 }
 
-void SetEquippedID(Truck& truck, const CustomisationItem& item) {
-    switch (item.m_category) {
-        case Category::Mascots: return truck.SetEquippedMascotID(item.m_assetID);
-        case Category::PaintJobs: return truck.SetEquippedPaintJobID(item.m_assetID);
-        case Category::Hubs: return truck.SetEquippedHubID(item.m_assetID);
-        case Category::None: throw std::out_of_range("category");
-    }
-}
-
 }  // namespace
 
 CustomisationManager::CustomisationManager() = default;
@@ -66,6 +57,15 @@ const CustomisationList* CustomisationManager::ListOf(const Truck& truck) const 
 CustomisationManager::Worn& CustomisationManager::WornIn(Category category) {
     if (category == Category::None) throw std::out_of_range("category");
     return m_worn[static_cast<size_t>(category) - 1];
+}
+
+void CustomisationManager::SetEquippedID(Truck& truck, const CustomisationItem& item) {
+    switch (item.m_category) {
+        case Category::Mascots: return truck.SetEquippedMascotID(item.m_assetID);
+        case Category::PaintJobs: return truck.SetEquippedPaintJobID(item.m_assetID);
+        case Category::Hubs: return truck.SetEquippedHubID(item.m_assetID);
+        case Category::None: throw std::out_of_range("category");
+    }
 }
 
 // --- Owning

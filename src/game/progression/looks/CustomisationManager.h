@@ -11,6 +11,7 @@
 #include "game/progression/looks/CustomisationItem.h"
 
 class CustomisationData;
+class ResponseHelper;
 class Truck;
 struct CustomisationList;
 struct CustomisationSet;
@@ -73,6 +74,14 @@ public:
     // --- Buying. What is bought is worn at once.
     void BuyItem(const CustomisationItem& item, const std::string& truckName, const Done& onComplete);
 
+    // --- A server's record of all this: CustomisationServer.cpp
+    void LoadCustomizations(const Done& onComplete);
+    bool SetCustomisationStateFromServer(const Value& response);  // what it doesn't name is owned no longer
+    void SendBuyItemRequest(const CustomisationItem& item, const std::string& truckName, const Done& onComplete);
+    void SendEquipItemRequest(const CustomisationItem& item, const Done& onComplete);
+    void SendRemoveItemRequest(const CustomisationItem& item, const Done& onComplete);
+    void SendRemoveAllItemsRequest(const Done& onComplete);
+
 protected:
     void Subscribe() override;
 
@@ -86,6 +95,13 @@ private:
     int GetMultiplier(Category category, const Truck& truck, bool pending, bool preview) const;
     void BuyItemLocal(const CustomisationItem& item, const std::string& truckName);
     void ShowAndSelect(const CustomisationItem& item, int index);
+    static void SetEquippedID(Truck& truck, const CustomisationItem& item);
+
+    void WearWhatServerSays(const ResponseHelper& worn);
+    void TakeBoughtItem(const CustomisationItem& item, const std::string& truckName, const ResponseHelper& response);
+    void ValidateSetGUIDs(const std::vector<std::string>& setGUIDs) const;
+    static void SendItemRequest(const std::string& function, const ValueMap& payload, const std::string& failure,
+                                const Done& onComplete);
 
     std::unique_ptr<CustomisationData> m_data;
     std::array<Worn, 3> m_worn;

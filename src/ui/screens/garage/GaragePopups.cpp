@@ -263,6 +263,7 @@ Routine UIPrestigePopup::OnPrestige(std::function<void(bool success)> onComplete
     const int next = truck.UnlockedPrestigeLevel() + 1;
     const Currency::Amount cost(Currency::k_prestige, truck.NextPrestigeCost());
     bool success = false;
+    m_coinsCollected = Game::Currency()->GetBalance(truck.CurrencyName());
     if (next <= Truck::k_numPrestiges && truck.IsAtMaxUpgrades()) {
         Game::Currency()->Buy(cost, [&] {
             success = Game::Currency()->RemoveFromBalance(cost, Currency::PurchaseType::Prestige,
@@ -292,7 +293,8 @@ void UIPrestigePopup::OnPrestigeComplete(bool success) {
                                 .prestiged = true,
                                 .premiumSpent = Truck::CostForPrestigeLevel(level),
                                 .purchaseLocation = EnumName(Truck::TruckPurchaseLocation::PrestigePopup),
-                                .numberPrestiges = level});
+                                .numberPrestiges = level,
+                                .currencyCollected = m_coinsCollected});
     }
     const auto done = m_data ? m_data->OnPrestigeComplete : std::function<void()>();
     Close();

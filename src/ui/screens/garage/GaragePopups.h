@@ -111,4 +111,5 @@ private:
     void SetUpVehicles();
     Routine OnPrestige(std::function<void(bool success)> onComplete);
     void OnPrestigeComplete(bool success);
+    int m_coinsCollected = 0;  // by the truck, until it started again
 };

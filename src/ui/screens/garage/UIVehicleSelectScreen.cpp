@@ -60,8 +60,8 @@ void UIVehicleSelectScreen::RefreshContent(const Value& payload) {
         if (Truck* truck = Selected()) {
             player->SetLastPreviewedTruck(truck);
             SetVehicle(*truck);
-        } else {
-            ShowCorrectPanel();
+        } else if (Truck* previewed = Previewed()) {
+            SetVehicle(*previewed);
         }
         const int index = GetIndex(Previewed());
         m_vehicleScrollRect->SetItemCount(EntryCount());
@@ -84,13 +84,6 @@ void UIVehicleSelectScreen::OnWillTransitionIn() {
     }
     m_adButtonTimer = StartRoutine(UpdateAdButtonEverySecond());
 
-    const Save* save = SaveManager::Current();
-    Truck* loaded = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
-    if (save && save->m_onboardingStep == OnBoardingStep::Upgrade && loaded) {
-        loaded->EnsureSufficientFundsForFirstUpgrade();
-        Route(VorlaUIEventCode::OpenOverlay, OverlayNames::FTUE_TryUpgradeSpeed);
-        if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) collector->FtueUpgrade(true);
-    }
     if (m_pendingTruckUnlock) GiveEarnedTruck();
     SwitchTab(Category::None);
     if (Looks() && Previewed()) Looks()->SelectEquippedItems();
@@ -138,6 +131,16 @@ void UIVehicleSelectScreen::OnHasTransitionedOut() {
 void UIVehicleSelectScreen::OnOverlaysRefreshed() {
     VorlaScreenBase::OnOverlaysRefreshed();
     OpenOverlay(OverlayNames::TopBar3, false);
+    StartFirstLesson();  // not before: overlays that a screen doesn't ask for are closed as it opens
+}
+
+void UIVehicleSelectScreen::StartFirstLesson() {
+    const Save* save = SaveManager::Current();
+    Truck* loaded = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
+    if (!save || save->m_onboardingStep != OnBoardingStep::Upgrade || !loaded) return;
+    loaded->EnsureSufficientFundsForFirstUpgrade();
+    OpenOverlay(OverlayNames::FTUE_TryUpgradeSpeed, false);
+    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->FtueUpgrade(true);
 }
 
 void UIVehicleSelectScreen::ChangedLanguage(std::string) {

@@ -100,6 +100,7 @@ private:
     void UnlockPreviewed();
     void ReportUnlock(const Truck& truck, bool purchased) const;
     void GiveEarnedTruck();
+    void StartFirstLesson();
     void ReturnToLoadedTruck();
     void SendChangesThen(void (UIVehicleSelectScreen::*next)());
     void StartRace();
