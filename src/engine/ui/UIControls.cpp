@@ -351,7 +351,8 @@ void UIInputField::OnUpdateSelected() {
         }
         m_caret->SetAnchoredPosition({x, m_caret->AnchoredPosition().y});
     }
-    if (input.WasPressed(Key::Return) || input.WasPressed(Key::Escape)) {
+    // Escape ends the writing as it is let go: whoever hears it pressed still sees for whom it is.
+    if (input.WasPressed(Key::Return) || input.WasReleased(Key::Escape)) {
         if (EventSystem* events = EventSystem::Current()) events->Select(nullptr);
     }
 }

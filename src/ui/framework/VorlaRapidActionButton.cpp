@@ -18,6 +18,10 @@
 COMPONENT(VorlaEventTrigger)
 COMPONENT(VorlaRapidActionButton)
 
+namespace {
+constexpr int k_keys = -999;  // holds it as a finger would
+}
+
 void VorlaEventTrigger::Forward(UIEventKind kind, PointerEvent& event) {
     const bool isPress = kind == UIEventKind::PointerDown || kind == UIEventKind::PointerClick ||
                          kind == UIEventKind::PotentialDrag || kind == UIEventKind::BeginDrag ||
@@ -122,6 +126,8 @@ void VorlaRapidActionButton::OnPointerDown(PointerEvent& event) {
     if (!m_interactable) {
         PlaySound(m_disabledSound);
         if (m_animManager) m_animManager->SetTrigger("OnDisabledClick");
+    } else if (m_touchID == k_keys && m_isPressed) {
+        m_touchID = event.pointerId;  // and keeps it when the key is let go
     } else if (GestureController::CanPressButton(0, m_advanced.m_allowMultitouch) && m_touchID == k_noTouch) {
         m_touchID = event.pointerId;
         SetPressed(true);
@@ -189,9 +195,9 @@ void VorlaRapidActionButton::FollowKeys() {
 
     const Rect place = GetRectTransform().ScreenRect();
     const Vec2 pivot = place.Min() + place.Size() * GetRectTransform().Pivot();
-    PointerEvent event = EventSystem::MakeEvent(pivot);
+    PointerEvent event = EventSystem::MakeEvent(pivot, k_keys);
     if (!isDown) {
-        OnPointerUp(event);
+        if (m_touchID == k_keys) OnPointerUp(event);
         return;
     }
     // A key is no way around what covers the button.

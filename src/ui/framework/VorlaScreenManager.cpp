@@ -6,6 +6,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/EventSystem.h"
+#include "engine/ui/UIControls.h"
 #include "engine/ui/UISystem.h"
 #include "foundation/PerRun.h"
 #include "platform/prefs/EnginePrefs.h"
@@ -168,6 +169,9 @@ void VorlaScreenManager::OnFrame() {
     const auto isButtonTaken = [&] {  // by what it has chosen
         return events && events->IsLedByKeys() && events->Selected() && EventSystem::IsInReach(*events->Selected());
     };
+    const Object* selected = events ? events->Selected() : nullptr;
+    const auto* field = selected ? selected->Find<UIInputField>() : nullptr;
+    if (field && field->IsFocused()) return;  // back only ends the writing
     if ((input.WasBackPressed() || (input.WasPressed(PadButton::A) && !isButtonTaken())) &&
         GestureController::CanPressButton(0, false))
         EventRouter::Global().RouteEvent(VorlaUIEventCode::RaycastAndBack);

@@ -499,10 +499,20 @@ void VorlaScrollRect::OnCanvasChanged() {
     RefreshContent();
 }
 
+// A tab comes back with its object, a screen with its canvas.
+void VorlaScrollRect::OnEnable() {
+    if (!HasStarted() || !m_itemTemplate || !std::exchange(m_rebuildOnEnable, false)) return;
+    if (m_itemList.empty() && !m_hasBadViewport)
+        m_routine = StartRoutine(BuildAtEndOfFrame());
+    else
+        CheckSize();
+}
+
 void VorlaScrollRect::OnDisable() {
     if (m_routine == 0) return;
     StopRoutine(m_routine);
     m_routine = 0;
+    m_isBuilt = !m_itemList.empty();  // for the old size, until it comes back
     m_rebuildOnEnable = true;
 }
 

@@ -46,7 +46,7 @@ public:
         float m_elasticConstant = 10;
         bool m_inertia = true;
         float m_decelerationRate = 0.135f;  // a quarter of it is lost each frame
-        float m_scrollSensitivity = 1, m_scrollWheelSensitivity = 20;
+        float m_scrollSensitivity = 1, m_scrollWheelSensitivity = 120;  // the latter in units a notch
         bool m_resetFocusOnShow = false;
         bool m_setupAtEndOfFrame = true;
         bool m_allowMultipleExpaned = false;
@@ -83,6 +83,7 @@ public:
     bool IsDragging() const { return m_isDragging; }
 
     void OnStart() override;
+    void OnEnable() override;
     void OnFrame() override;
     void OnDisable() override;
     void OnDestroy() override;

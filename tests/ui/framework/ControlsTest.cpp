@@ -156,6 +156,36 @@ TEST_F(ControlsTest, KeysHoldPedalsUnlessTheyAreCovered) {
     EXPECT_FALSE(Get<VorlaRapidActionButton>("gas").IsPressed());
 }
 
+TEST_F(ControlsTest, AFingerKeepsThePedalWhenItsKeyIsLetGo) {
+    Open(k_pedals);
+    player.Hands().Press(Key::D);
+    player.Frames(2);
+    const int finger = player.Hold("gas");
+    player.Hands().Release(Key::D);
+    player.Frames(2);
+    EXPECT_TRUE(Get<VorlaRapidActionButton>("gas").IsPressed());
+    player.Release(finger);
+    EXPECT_FALSE(Get<VorlaRapidActionButton>("gas").IsPressed());
+}
+
+TEST_F(ControlsTest, EscapeEndsTheWritingBeforeItClosesThePopup) {
+    Add("ConfirmPopup", R"xml(<screen class="HeardScreen" order="300"><image at="fill" color="ink"/>
+        <use part="field" id="name" at="c 0 0 300 64"/></screen>)xml");
+    Open("");
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup);
+    player.Wait(1);
+    player.Press("name");
+    player.Wait(0.5);
+    ASSERT_TRUE(Get<UIInputField>("name").IsFocused());
+    player.Strike(Key::Escape);
+    player.Wait(0.5);
+    EXPECT_FALSE(Get<UIInputField>("name").IsFocused());
+    EXPECT_TRUE(manager->IsPopupOpen(PopupNames::ConfirmPopup));
+    player.Strike(Key::Escape);
+    player.Wait(0.5);
+    EXPECT_FALSE(manager->IsPopupOpen(PopupNames::ConfirmPopup));
+}
+
 TEST_F(ControlsTest, AHeldJumpRepeatsInGameTime) {
     Open(k_pedals);
     const int finger = player.Hold("jump");

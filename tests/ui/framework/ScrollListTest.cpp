@@ -203,6 +203,33 @@ TEST_F(ScrollListTest, ShortAndEmptyListsStandStill) {
     ExpectSameAsPlainList("grown");
 }
 
+TEST_F(ScrollListTest, FillsAWindowThatGrewWhileItsTabWasHidden) {
+    Open(R"(at="bottom 100 120")");
+    list->SetItemCount(60);
+    const size_t before = list->Items().size();
+    const Vec2 usual = world.Service<UISystem>().ScreenSize();
+    list->GetObject().SetActive(false);
+    world.Service<UISystem>().SetScreenSize({2400, 720});
+    player.Wait(0.2);
+    list->GetObject().SetActive(true);
+    player.Wait(0.2);
+    EXPECT_GT(list->Items().size(), before);
+    ExpectSameAsPlainList("grown");
+    world.Service<UISystem>().SetScreenSize(usual);
+}
+
+TEST_F(ScrollListTest, AFewTurnsOfTheWheelShowFiftyRows) {
+    Open(R"(at="left 300 200" type="Vertical")");
+    list->SetItemCount(50);
+    player.Hands().MoveMouse(player.MiddleOf("list"));
+    for (int notch = 0; notch < 45; ++notch) {
+        player.Hands().TurnWheel(-1);
+        player.Frames(2);
+    }
+    EXPECT_EQ(list->Items().back()->Index(), 49);
+    ExpectSameAsPlainList("at the end");
+}
+
 TEST_F(ScrollListTest, KeepsOneSelected) {
     Open(R"(at="bottom 100 120")");
     list->SetItemCount(50);
