@@ -292,6 +292,9 @@ void EventSystem::ProcessKeys(Input& input) {
         else
             direction = way.y > 0 ? MoveDirection::Up : MoveDirection::Down;
     }
+    const auto isPressed = [&](const auto& button) { return input.WasPressed(static_cast<PadButton>(button.second)); };
+    if (std::ranges::any_of(EnumTypeOf(PadButton{}).Members(), isPressed)) m_isLedByKeys = true;
+
     const double now = GetWorld().Time().real;
     if (direction != MoveDirection::None && (direction != m_heldMove || now >= m_nextMove)) {
         m_isLedByKeys = true;

@@ -4,14 +4,34 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/base/Log.h"
+#include "engine/scene/World.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Masks.h"
+#include "engine/ui/RectTransform.h"
 #include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"
+#include "ui/framework/VorlaRapidActionButton.h"
 #include "ui/framework/VorlaText.h"
 
 COMPONENT(VorlaScreenBase)
 COMPONENT(VorlaPopup)
+
+namespace {
+
+// For those who play with keys or a gamepad, unless the keys hold pedals here.
+void ChooseMainKey() {
+    const EventSystem* events = EventSystem::Current();
+    if (!events || !events->IsLedByKeys()) return;
+    if (events->Selected() && EventSystem::IsInReach(*events->Selected())) return;
+    for (const VorlaRapidActionButton* pedal : World::Current().FindAll<VorlaRapidActionButton>()) {
+        const Object* top = EventSystem::Raycast(pedal->GetRectTransform().ScreenRect().Centre()).object.Get();
+        if (pedal->IsRunning() && top && (top == &pedal->GetObject() || top->Parent() == &pedal->GetObject())) return;
+    }
+    if (UISelectable* main = UISelectable::FindFirst()) main->Select();
+}
+
+}  // namespace
 
 // --- Life
 
@@ -135,6 +155,7 @@ void VorlaScreenBase::OnWillTransitionIn() {
 
 void VorlaScreenBase::OnHasTransitionedIn() {
     EachListener([](ScreenTransitionListener& listener) { listener.OnHasTransitionedIn(); });
+    if (!m_isOverlay) ChooseMainKey();
 }
 
 void VorlaScreenBase::OnWillTransitionOut() {

@@ -243,6 +243,15 @@ TEST_F(RaceScreens, OvertakingAGhostPaysWhoeverLeavesTheGameNow) {
     EXPECT_EQ(Gems(), after);
 }
 
+TEST_F(RaceScreens, ReturnLeadsOnWhoeverDroveWithKeys) {
+    player.Hands().Press(Key::Right);
+    player.Wait(1);
+    player.Hands().Release(Key::Right);
+    Finish();
+    player.Strike(Key::Return);
+    EXPECT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::LevelSelect); }));
+}
+
 TEST_F(RaceScreens, HammeringOnTheGasSkipsNoResults) {
     Drive(1);
     const Vec2 gas = player.MiddleOf("RaceScreen/gas");
