@@ -31,6 +31,7 @@
 #include "tools/automation/VorlaAppium.h"
 #include "tools/ghosts/GhostBaker.h"
 #include "tools/ghosts/StageTrial.h"
+#include "tools/screens/ScreenPreview.h"
 #include "ui/framework/Sticky.h"
 
 namespace {
@@ -47,6 +48,9 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --try-stage NAME   drive a stage with every truck, from clumsily to carefully, and
                      tell how it went; a truck's name behind it means only that one,
                      and PICTURES=FOLDER leaves there what was seen
+  --screen NAME      open a screen, popup or overlay with sample values, and show each
+                     change of its files at once; with --picture FILE it draws that
+                     and ends, also without a display
   -reset             forget all progress and settings
   -skiptutorial      leave out the introduction
   -unlockAll         open all trucks and stages
@@ -65,6 +69,7 @@ struct Options {
     std::string scene = "Boot";
     std::optional<std::string> ghosts;  // by name; empty: all
     std::string stageToTry, truckToTry;  // no truck: all
+    std::string screen;                  // to look at
 };
 
 // What begins with a single dash is left to the game: see Game::Platform.
@@ -83,6 +88,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.picture = arguments[++i];
         } else if (name == "--scene" && hasValue) {
             options.scene = arguments[++i];
+        } else if (name == "--screen" && hasValue) {
+            options.screen = arguments[++i];
         } else if (name == "--bake-ghosts") {
             options.ghosts = hasValue ? arguments[++i] : "";
         } else if (name == "--try-stage" && hasValue) {
@@ -197,6 +204,14 @@ int main(int argc, char** argv) {
     }
     if (!options->stageToTry.empty()) return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;
     if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
+    if (!options->screen.empty()) {
+        try {
+            return PreviewScreen(options->screen, options->picture) ? EXIT_SUCCESS : EXIT_FAILURE;
+        } catch (const std::exception& error) {  // no window, no room
+            LogError(error.what());
+            return EXIT_FAILURE;
+        }
+    }
     TheRandom().Seed(static_cast<int32_t>(std::chrono::system_clock::now().time_since_epoch().count()));
 
     if (FindAssetFile("scenes/" + options->scene, ".xml").empty()) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <csignal>
 
 #include "engine/base/Log.h"
 #include "engine/scene/World.h"
@@ -21,6 +22,9 @@ float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
 Input::Input(World& world) : m_world(world) {
     // The event system alone also turns SIGTERM and SIGINT into quit events, with or without a window.
     if (SDL_InitSubSystem(SDL_INIT_EVENTS) != 0) LogError(std::string("No input: ") + SDL_GetError());
+    // So does a terminal that is closed, unless the game was told to outlive it.
+    const auto quit = [](int) { std::raise(SIGTERM); };
+    if (std::signal(SIGHUP, quit) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0) LogWarning(std::string("No gamepads: ") + SDL_GetError());
     world.OnPhase(Phase::Input, 0, [this] { Poll(); });
 }

@@ -15,6 +15,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/logging/VorlaLoggingController.h"
+#include "platform/save/VorlaSaveManager.h"
 #include "game/progression/money/Currency.h"
 
 using Entry = Leaderboard::LeaderboardEntry;
@@ -133,7 +134,10 @@ void Leaderboard::UpdatePlayerEntry(const LeaderboardEntry& playerEntry, bool sh
 }
 
 void Leaderboard::IssueAllRewards() {
-    for (LeaderboardEntry& entry : m_entries) entry.IssueReward();
+    if (std::ranges::any_of(m_entries, &Entry::m_wasOvertaken)) {
+        const SavedAsOne together;
+        for (LeaderboardEntry& entry : m_entries) entry.IssueReward();
+    }
     Save();
 }
 

@@ -65,14 +65,17 @@ void CreateVorlaAnalytics() {
 // --- Switches of the command line
 
 void Reset() {
-    const SavedAsOne together;  // or a crash in between brings the old money back
-    // Back to the copy in the cloud; where there is none, to a new game.
-    const VorlaSaveRoot* old = VorlaSaveManager::Current();
-    VorlaSaveManager::ResetLocal(Game::k_saveName, true);
-    if (VorlaSaveManager::Current() == old) VorlaSaveManager::ResetLocal(Game::k_saveName, false);
-    SaveManager::Current()->m_currencyBalances.clear();
-    VorlaPlayerPrefs::DeleteAll(true);
-    EnginePrefs::Get().DeleteAll();
+    {
+        const SavedAsOne together;  // or a crash in between brings the old money back
+        // Back to the copy in the cloud; where there is none, to a new game.
+        const VorlaSaveRoot* old = VorlaSaveManager::Current();
+        VorlaSaveManager::ResetLocal(Game::k_saveName, true);
+        if (VorlaSaveManager::Current() == old) VorlaSaveManager::ResetLocal(Game::k_saveName, false);
+        SaveManager::Current()->m_currencyBalances.clear();
+        VorlaPlayerPrefs::DeleteAll(true);
+        EnginePrefs::Get().DeleteAll();
+    }
+    VorlaSaveManager::ForgetPrevious();  // or the old progress comes back once the new save is damaged
 }
 
 void SkipTutorial() {

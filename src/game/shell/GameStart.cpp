@@ -185,7 +185,10 @@ void Game::LoadFirstTruck() {
 
 void Game::LoadFirstStage() {
     const bool isIntro = SaveManager::Current()->m_onboardingStep == OnBoardingStep::Intro;
-    CreateLoadStageTasks(isIntro ? IntroStage() : LastLoadedStage(), false, false).ExecuteNow();
+    DelayableScheduler::TaskQueue queue =
+        CreateLoadStageTasks(isIntro ? IntroStage() : LastLoadedStage(), false, false);
+    queue.OnFailure([this] { CreateLoadStageTasks(SetLibrary()->Stages().front().Get(), false, true).ExecuteNow(); });
+    queue.ExecuteNow();
 }
 
 void Game::StartCampaigns() {
@@ -204,7 +207,7 @@ void Game::ShowFirstScreen() {
     EventRouter& events = EventRouter::Global();
     if (TruckLibrary()->GetPendingTruckUnlock()) {
         events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
-    } else if (SaveManager::Current()->m_onboardingStep < OnBoardingStep::Pedals3Pending) {
+    } else if (m_level && SaveManager::Current()->m_onboardingStep < OnBoardingStep::Pedals3Pending) {
         events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::RaceScreen);
     } else {
         UIMainMenuData data;

@@ -3,6 +3,7 @@
 #include "engine/render/Material.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
+#include "game/ghosts/Leaderboard.h"
 #include "game/presentation/TouchLook.h"
 #include "game/progression/StageInfo.h"
 #include "game/track/LevelChunk.h"
@@ -78,6 +79,12 @@ void Level::OnFrame() {
         m_rendering = false;
     }
     m_forceRefresh = false;
+}
+
+// A phone may end a paused game without another word, and who ends it on the
+// results has earned what they would have paid as they closed.
+void Level::OnPause(bool isPaused) {
+    if (isPaused && m_stageInfo && m_stageInfo->HasLeaderboard()) m_stageInfo->Leaderboard()->IssueAllRewards();
 }
 
 void Level::OnDestroy() {

@@ -180,6 +180,7 @@ public:
     void OnWake() override;
     void OnFrame() override;
     void OnStep() override;
+    void OnPause(bool isPaused) override;
     void OnDestroy() override;
 
 private:

@@ -323,7 +323,9 @@ void Level::PlacePlayer(bool isRespawn) {
         m_furthestCheckpointPassed = nullptr;
     }
     if (!m_truckController) return;
+    const float furthest = isRespawn ? m_truckController->CourseDistance() : 0;  // counts for the whole run
     Place(*m_truckController, false, at + Vec2(0, m_truckController->m_spawnHeight));
+    m_truckController->SetCourseDistance(furthest);
     if (HasRaceStarted() && !m_isWaitingForRespawnStart) Freeze(*m_truckController, false);  // the race goes on
     m_playerPosition = at.x;
 }

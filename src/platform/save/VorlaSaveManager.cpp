@@ -159,6 +159,11 @@ void VorlaSaveManager::ResetLocal(const std::string& name, bool loadFromCloudCop
     g_state->localName = name;
 }
 
+void VorlaSaveManager::ForgetPrevious() {
+    const std::string file = PreviousFile(g_state->localSavePath, g_state->localName);
+    WriteLater(file, [file] { fs::remove(file); });  // after the save that has just put it there
+}
+
 // --- Saving
 
 void VorlaSaveManager::StampDevice() {

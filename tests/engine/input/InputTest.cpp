@@ -162,12 +162,15 @@ TEST_F(InputTest, AGameThatEndsItselfPausesBeforeItQuits) {
     EXPECT_THAT(g_story, ElementsAre("pause", "quit"));
 }
 
-TEST_F(InputTest, SigtermPausesBeforeItQuits) {
-    std::raise(SIGTERM);
+class Signals : public InputTest, public testing::WithParamInterface<int> {};
+
+TEST_P(Signals, PauseBeforeTheyQuit) {
+    std::raise(GetParam());
     Frame();
     EXPECT_TRUE(m_world.IsQuitAsked());
     m_world.Quit();
     EXPECT_THAT(g_story, ElementsAre("pause", "quit"));
 }
+INSTANTIATE_TEST_SUITE_P(TermAndHangUp, Signals, testing::Values(SIGTERM, SIGHUP));
 
 }  // namespace

@@ -26,7 +26,9 @@
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsSupersetOf;
+using testing::Not;
 
 namespace {
 
@@ -167,10 +169,15 @@ TEST_F(Boot, ResetForgetsEverything) {
         GameRun run({"-skiptutorial"});
         ASSERT_TRUE(run.Start());
         VorlaPlayerPrefs::SetString("PlayerName", "Zest");
+        SaveManager::Current()->m_metresTravelled = 987654;
         run.world.Pause(true);
     }
     GameRun run({"-reset"});
     ASSERT_TRUE(run.Start());
+    run.world.Pause(true);
+    for (const char* file : {"save.dat", "save_previous.dat"}) {
+        EXPECT_THAT(phone.Read(file), Not(HasSubstr("987654"))) << file;
+    }
     EXPECT_EQ(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Upgrade);
     EXPECT_FALSE(VorlaPlayerPrefs::HasKey("PlayerName"));
 }
@@ -187,6 +194,23 @@ TEST_F(Boot, MarkerTellsWhetherARunEndedInTheForeground) {
         EXPECT_EQ(marker(), R"({"AbnormalEndLastSession":true})");
     }
     EXPECT_EQ(marker(), R"({"AbnormalEndLastSession":false})");
+}
+
+TEST_F(Boot, WithoutItsStageThePlayerGetsAnotherOrTheMenu) {
+    for (const size_t broken : {1u, 0u}) {
+        GameRun run;
+        const auto damage = [&] {
+            StageInfo* stage = Game::SetLibrary()->Stages()[broken].Get();
+            stage->m_levelName = "NoSuchStage";
+            Game::SetLastLoadedStage(stage);
+        };
+        const auto onReady = Subscribe(EventRouter::Global(), damage, std::vector{EnumValue(BootCodes::BOOT_GameInitialized)});
+        ASSERT_TRUE(run.Start());
+        const bool hasStage = broken == 1;
+        EXPECT_EQ(Game::Level() != nullptr, hasStage);
+        EXPECT_THAT(run.heard, Contains(hasStage ? "GoToScreen RaceScreen" : "GoToScreen MainScreen"));
+        EXPECT_THAT(run.heard, Not(Contains(hasStage ? "GoToScreen MainScreen" : "GoToScreen RaceScreen")));
+    }
 }
 
 TEST_F(Boot, StagesLoadOnDemand) {

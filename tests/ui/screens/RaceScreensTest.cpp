@@ -120,6 +120,23 @@ TEST_F(RaceScreens, GoingOnCostsMoreEachTimeAndIsPaidOnce) {
     errors.clear();  // each purchase is offered to a server that isn't there
 }
 
+TEST_F(RaceScreens, TheFurthestPlaceCountsWhereverOneGoesOn) {
+    Game::Currency()->SetBalance(Currency::k_premium, 100);
+    GoTo("Tropical02");
+    Drive(1);
+    PassCheckpoint();
+    Beam(Truck().PlayerPosition() + 20);
+    DieAgain();
+    const float furthest = Truck().CourseDistance();
+    player.Press("purchaseRespawnButton");
+    player.Wait(1);
+    ASSERT_LT(Truck().PlayerPosition(), furthest - 10);
+    EXPECT_EQ(Truck().CourseDistance(), furthest);
+    Stage().Reset(false);
+    EXPECT_EQ(Truck().CourseDistance(), 0);
+    errors.clear();  // each purchase is offered to a server that isn't there
+}
+
 TEST_F(RaceScreens, WhoLacksGemsIsToldHowMany) {
     Game::Currency()->SetBalance(Currency::k_premium, 5);
     DieBehindCheckpoint();
@@ -212,6 +229,20 @@ TEST_F(RaceScreens, OvertakingAGhostPaysOnce) {
     EXPECT_EQ(Gems(), before + rewards);
 }
 
+TEST_F(RaceScreens, OvertakingAGhostPaysWhoeverLeavesTheGameNow) {
+    Drive(1);
+    const int before = Gems();
+    Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+    ASSERT_TRUE(Waits(1, [&] { return Truck().HasFinished(); }));
+    world.Pause(true);
+    const int after = Gems();
+    EXPECT_GT(after, before);
+    world.Pause(false);
+    ASSERT_TRUE(Waits(6, [&] { return IsOn(ScreenNames::ResultsSP2); }));
+    ASSERT_TRUE(GoesOnToRace());
+    EXPECT_EQ(Gems(), after);
+}
+
 TEST_F(RaceScreens, HammeringOnTheGasSkipsNoResults) {
     Drive(1);
     const Vec2 gas = player.MiddleOf("RaceScreen/gas");
@@ -231,6 +262,7 @@ TEST_F(RaceScreens, AGoodRunLeadsToTheNextStage) {
     player.Wait(1);
     ASSERT_TRUE(IsOn(ScreenNames::LevelSelect));
     EXPECT_EQ(player.TextOf("levelNumberText"), "2");
+    EXPECT_EQ(Game::LastLoadedStage()->m_name, "Tropical02") << "who ends the game here starts there";
     ASSERT_TRUE(GoesOnToRace());
     EXPECT_EQ(Stage().StageInfo()->m_name, "Tropical02");
     EXPECT_TRUE(Stage().StageInfo()->IsUnlocked());

@@ -192,6 +192,11 @@ void UIResultsSP::OnHasTransitionedOut() {
     stage->ResetFailureCount();
 }
 
+// The level has paid for all overtaken ghosts as the pause began.
+void UIResultsSP::OnPause(bool isPaused) {
+    if (!isPaused && IsOpen() && WasEverOpen()) m_leaderboardScrollRect->RefreshContent();
+}
+
 void UIResultsSP::OnContinueButton() {
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
     VorlaAds::HideBanner();

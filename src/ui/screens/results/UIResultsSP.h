@@ -18,6 +18,7 @@ public:
     void OnWillTransitionIn() override;
     void OnWillTransitionOut() override;
     void OnHasTransitionedOut() override;
+    void OnPause(bool isPaused) override;
 
     void OnContinueButton();
     void OnLeaderboardTabClicked(int index);

@@ -16,6 +16,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/save/VorlaSaveManager.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
@@ -80,7 +81,11 @@ void UILevelSelectScreen::RefreshContent(const Value& payload) {
 void UILevelSelectScreen::OpenEarnedStage() {
     StageInfo* earned = Game::SetLibrary()->GetPendingStageUnlock();
     if (!earned) return;
-    earned->SetIsUnlocked(true);
+    {
+        const SavedAsOne together;  // whoever ends the game now finds it open and loaded
+        earned->SetIsUnlocked(true);
+        Game::SetLastLoadedStage(earned);
+    }
     Game::Player()->SetSelectedStage(earned);
     OpenPopupWithPayload(PopupNames::LevelUnlockPopUp, Value(earned));
 }
