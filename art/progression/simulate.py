@@ -36,7 +36,8 @@ def faults():
     need([s["id"] for s in stages] == list(range(1, len(stages) + 1)) and len(stages) >= 21, "ids must count 1, 2, 3 ... and reach 21")
     need(sorted(g["environmentType"] for g in STAGES["sets"]) == sorted(ENVIRONMENTS), "every environment needs its set")
     need(stages[1]["unlockCriteria"][0]["stage"] == stages[0]["name"] and len(STAGES["sets"][0]["stages"]) > 1, "stage 2 must open through stage 1")
-    need(STAGES["introStage"] in place, "no intro stage", STAGES["introStage"])
+    intro = re.search(r'introStage="(\w+)"', (ASSETS / "scenes/Main.xml").read_text()).group(1)
+    need(intro in place, "no intro stage", intro)
     every = stages + [STAGES["level1B"], STAGES["level1C"]]
     for field in ("id", "name", "leaderboardName"):
         need(len({s[field] for s in every}) == len(every), "two stages share a", field)
