@@ -104,6 +104,10 @@ void Player::LoadLastLoadedTruck() {
 
 void Player::SetLastValidSelectedTruck(Truck* truck) { m_selectedTruck = truck; }
 void Player::SetLastPreviewedTruck(Truck* truck) { m_previewedTruck = truck; }
+void Player::ForgetChosenStage() {
+    m_stageToLoad = nullptr;
+    if (Game::Level() && Game::Level()->StageInfo()) m_selectedStage = Game::Level()->StageInfo();
+}
 std::string Player::TruckName() const { return m_truck ? m_truck->Name() : LastLoadedTruck(); }
 
 std::string Player::GetCurrencyTypeForTruck(const std::string& currencyType) const {

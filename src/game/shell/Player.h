@@ -56,6 +56,7 @@ public:
     void SetSelectedStage(StageInfo* stage) { m_selectedStage = stage; }
     StageInfo* StageToLoad() const { return m_stageToLoad; }
     void SetStageToLoad(StageInfo* stage) { m_stageToLoad = stage; }
+    void ForgetChosenStage();  // whoever leaves the menus by "back" drives on where he stands
     StageInfo* LastLoadedStage() const { return m_lastLoadedStage; }
     void SetLastLoadedStage(StageInfo* stage) { m_lastLoadedStage = stage; }
     StageInfo* NextLevelInfo() const { return m_nextLevelInfo; }

@@ -112,6 +112,25 @@ TEST_F(MenuScreens, AStageIsBoughtOnceAndForItsPrice) {
     std::erase_if(errors, [](const std::string& error) { return error.find("spendofflinecurrency") != error.npos; });
 }
 
+// Else the results would show the ranks of the stage that was only looked at.
+TEST_F(MenuScreens, BackMeansTheStageThatIsLoaded) {
+    GoHome();
+    StageInfo* loaded = Stage().StageInfo();
+    GoToScreen(ScreenNames::LevelSelect);
+    player.Press("LevelButton3");
+    player.Wait(0.5);
+    ASSERT_NE(Game::Player()->SelectedStage(), loaded);
+    player.Strike(Key::Escape);
+    ASSERT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); }));
+    EXPECT_EQ(Game::Player()->SelectedStage(), loaded);
+
+    Game::Player()->SetStageToLoad(Game::SetLibrary()->Stages()[1].Get());  // chosen, then on to the garage
+    GoToScreen(ScreenNames::VehicleSelect);
+    player.Strike(Key::Escape);
+    ASSERT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); }));
+    EXPECT_EQ(Game::Player()->StageToLoad(), nullptr);
+}
+
 TEST_F(MenuScreens, ARecordedRunTakesTheSameTimeAgain) {
     const auto frames = [&](int count) {
         for (int i = 0; i < count; ++i) world.Frame(1 / 30.0);

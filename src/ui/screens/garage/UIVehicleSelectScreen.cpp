@@ -369,6 +369,7 @@ void UIVehicleSelectScreen::OnBackButton() {
     VorlaScreenBase::OnBackButton();
     if (!Game::Player()) return;
     ReturnToLoadedTruck();
+    Game::Player()->ForgetChosenStage();
     GoToScreen(Player::IsOnboardingComplete() ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
 }
 

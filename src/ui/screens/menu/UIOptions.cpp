@@ -82,9 +82,10 @@ void UIOptions::ShowPlayer() {
     SetText(m_deviceIdText, device.empty() ? VorlaCore::DeviceIdentifier() : device);
 
     const LoginManager* login = Game::LoginManager();
+    const std::string host = login ? login->Host() : "";
     const bool isConnected = VorlaBackend::IsLoggedIn();
     const char* const status = isConnected ? "OPTIONS_SERVER_CONNECTED" : "OPTIONS_SERVER_NOTCONNECTED";
-    SetText(m_serverStatusText, VorlaCore::Localise(status) + (login ? " (" + login->Host() + ")" : ""));
+    SetText(m_serverStatusText, VorlaCore::Localise(status) + (host.empty() ? "" : " (" + host + ")"));
     if (m_notConnectedImage) m_notConnectedImage->SetEnabled(!isConnected);
     // Who is linked with Apple alone has no id to show, and keeps what was there.
     if (login && !login->IsAssociated(ESocialProvider::k_eApple)) SetText(m_socialIdText, SocialId(*login));

@@ -274,6 +274,7 @@ void UILevelSelectScreen::OnLevelLoaded() {
 
 void UILevelSelectScreen::OnBackButton() {
     VorlaScreenBase::OnBackButton();
+    if (Game::Player()) Game::Player()->ForgetChosenStage();
     const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();
     GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
 }
