@@ -139,7 +139,8 @@ TEST(Garage, TheFirstLessonLeadsThroughAnUpgradeToTheRace) {
         class Truck& truck = garage.Named(hasWonATruck ? "Buggy" : "Micro");
         truck.Unlock();
         Game::Player()->SetLastValidSelectedTruck(&truck);
-        for (const std::string_view money : {std::string_view(truck.CurrencyName()), Currency::k_premium}) garage.Give(money, 0);
+        garage.Give(truck.CurrencyName(), 0);
+        garage.Give(Currency::k_premium, 0);
         garage.Open();
         garage.player.Picture("lesson");
         garage.player.Press("raceButton");
