@@ -18,7 +18,10 @@ float Global(const char* name) { return std::get<float>(*Globals::Find(name)); }
 class BlurTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { Window::OpenOffscreen(640, 640); }
-    static void TearDownTestSuite() { Window::Close(); }
+    static void TearDownTestSuite() {
+        Window::Close();
+        Gfx::SetScreenSize(1280, 720);  // the size stays, and others count on it
+    }
 
     BlurTest() {
         Object& eye = Object::Create("Eye");
