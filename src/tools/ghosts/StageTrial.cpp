@@ -77,7 +77,7 @@ Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photograph
         if (truck.IsDead()) {
             ++deaths;
             trial.deaths += (deaths > 1 ? ", " : "") + FormatNumber(truck.PlayerPosition(), "0") + " m " + EnumName(truck.CauseOfDeath());
-            driver.LearnFrom(truck.PlayerPosition(), truck.CauseOfDeath() == CauseOfDeath::Fell);
+            driver.LearnFrom(truck.PlayerPosition());
             level.Reset(level.CanRespawn());
             for (int i = 0; i < 25; ++i) racing.Step();
             if (level.IsWaitingForRespawnStart()) level.RespawnStart();
