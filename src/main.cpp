@@ -48,6 +48,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --try-stage NAME   drive a stage with every truck, from clumsily to carefully, and
                      tell how it went; a truck's name behind it means only that one,
                      and PICTURES=FOLDER leaves there what was seen
+  --try-career       drive all stages in their order, with the trucks won on the way
   --screen NAME      open a screen, popup or overlay with sample values, and show each
                      change of its files at once; with --picture FILE it draws that
                      and ends, also without a display
@@ -69,6 +70,7 @@ struct Options {
     std::string scene = "Boot";
     std::optional<std::string> ghosts;  // by name; empty: all
     std::string stageToTry, truckToTry;  // no truck: all
+    bool isCareerTried = false;
     std::string screen;                  // to look at
 };
 
@@ -88,6 +90,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.picture = arguments[++i];
         } else if (name == "--scene" && hasValue) {
             options.scene = arguments[++i];
+        } else if (name == "--try-career") {
+            options.isCareerTried = true;
         } else if (name == "--screen" && hasValue) {
             options.screen = arguments[++i];
         } else if (name == "--bake-ghosts") {
@@ -202,6 +206,7 @@ int main(int argc, char** argv) {
         std::fputs(k_help, isAsked ? stdout : stderr);
         return isAsked ? EXIT_SUCCESS : EXIT_FAILURE;
     }
+    if (options->isCareerTried) return TryCareer() ? EXIT_SUCCESS : EXIT_FAILURE;
     if (!options->stageToTry.empty()) return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;
     if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
     if (!options->screen.empty()) {
