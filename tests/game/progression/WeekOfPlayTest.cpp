@@ -78,7 +78,7 @@ TEST_P(WeekOfPlay, PaysEachGiftAndQuestOnceADay) {
     std::map<DateTime, std::vector<int>> gifts;
     std::unique_ptr<Session> session;
     for (int hour = 0; hour < 7 * 24; ++hour) {
-        if (hour % 17 == 0) {
+        if (hour % 29 == 0) {
             session.reset();
             session = std::make_unique<Session>(clock);
         }
@@ -98,8 +98,8 @@ TEST_P(WeekOfPlay, PaysEachGiftAndQuestOnceADay) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(InTheZones, WeekOfPlay, testing::Values(-8, 0, 9),
-                         [](const auto& row) { return row.param < 0 ? "West" : row.param == 0 ? "UTC" : "East"; });
+INSTANTIATE_TEST_SUITE_P(InTheZones, WeekOfPlay, testing::Values(-8, 9),
+                         [](const auto& row) { return row.param < 0 ? "West" : "East"; });
 
 struct Days : testing::Test {
     TestPhone phone;

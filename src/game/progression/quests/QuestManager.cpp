@@ -168,9 +168,10 @@ void QuestManager::SetListOfCurrentQuests(const Value& day) {
             quest.actualReward = Currency::Amount(Currency::k_premium, quantity);
         });
         each(entry["metadata"], quest.data.Metadata(), [&](const std::string& name, int32_t goal) {
-            // A garage full of trucks earns faster. Stored goals have grown already.
+            // A garage full of trucks earns faster. Stored goals have grown already. The very
+            // first day may begin before the player has got the first truck.
             const bool grows = m_isRefreshingQuests && name == k_numCoins;
-            quest.actualGoal = grows ? goal * static_cast<int32_t>(Game::TruckLibrary()->GetOwnedTrucks().size()) : goal;
+            quest.actualGoal = grows ? goal * std::max(1, Game::TruckLibrary()->NumOwnedVehicles()) : goal;
         });
         each(entry["progress"], quest.data.ProgressType(),
              [&](const std::string&, int32_t progress) { quest.goalProgress = progress; });
