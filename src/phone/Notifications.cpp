@@ -13,7 +13,7 @@
 
 namespace {
 
-// Fails with the name of a PermissionStatus. "succeed friend" as an event sends that message of notifications.json.
+// Fails with the name of a PermissionStatus. "succeed gift" as an event shows that one of notifications.json.
 const PhoneOperation k_ask{"Notifications.Ask"}, k_show{"Notifications.Show"};
 const PhoneEvent k_arrive{"Notifications.Arrive"};
 
