@@ -74,7 +74,7 @@ void EditorNotificationStrategy::SetPushNotificationHandler(PushNotificationHand
 }
 void EditorNotificationStrategy::SubscribeToListeners() { Say("Subscribing to Listeners"); }
 bool EditorNotificationStrategy::ReturnDeviceNotificationSettings() const {
-    VorlaLog::Log("System Notifications :: ", "Not Available in Editor, returning false");
+    VorlaLog::Get()->Log("System Notifications :: ", "Not Available in Editor, returning false");
     return false;
 }
 void EditorNotificationStrategy::Shutdown() { Say("EditNotificationsStrategy was destroyed :("); }
