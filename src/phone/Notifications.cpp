@@ -68,7 +68,9 @@ public:
         });
         return request;
     }
-    bool AreEnabled() const override { return m_state.permission == PermissionStatus::Allowed; }
+    bool AreEnabled() const override {
+        return m_state.permission == PermissionStatus::Allowed || m_state.permission == PermissionStatus::NotRequested;
+    }
 
     // --- Schedule
 
@@ -126,7 +128,7 @@ private:
 
     void Deliver(const PhoneNotification& content) {
         m_phone.Log(k_file, {{"shown", content.title}, {"extraData", content.extraData}});
-        if (!AreEnabled()) return;
+        if (m_state.permission != PermissionStatus::Allowed) return;
         ShowToast(m_phone, k_show, content.title, content.text, content.largeIcon);
         if (m_onReceived) m_onReceived(content);
     }

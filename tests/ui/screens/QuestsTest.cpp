@@ -23,6 +23,7 @@ struct Home : PlayedRace {
 TEST(HomeBar, TheGiftIsTakenOnceAndCountsDownToTheNext) {
     Home home;
     const int before = home.Gems();
+    EXPECT_FALSE(home.phone.Has("phone/Notifications.json"));
     EXPECT_EQ(home.player.TextOf("giftButton/labelObject/group/labelText"), "250");
     home.player.Press("giftButton");
     home.player.Wait(1);
@@ -33,6 +34,7 @@ TEST(HomeBar, TheGiftIsTakenOnceAndCountsDownToTheNext) {
     EXPECT_FALSE(home.IsOpen(PopupNames::GiftPopup));
     EXPECT_EQ(home.Gems(), before + 250);
     EXPECT_EQ(home.player.TextOf("giftButton/labelObject/group/labelText").substr(0, 3), "03:");
+    EXPECT_TRUE(home.phone.Has("phone/Notifications.json")) << "asked whether it may remind of the next one";
     home.player.Press("giftButton");
     home.player.Wait(1);
     EXPECT_FALSE(home.IsOpen(PopupNames::GiftPopup));

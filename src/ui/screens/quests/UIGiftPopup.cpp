@@ -1,10 +1,13 @@
 #include "ui/screens/quests/UIGiftPopup.h"
 
+#include <utility>
+
 #include "engine/base/TextForms.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
+#include "game/shell/GamePlatform.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "platform/ads/VorlaAds.h"
@@ -35,6 +38,11 @@ void UIGiftPopup::OnWillTransitionIn() {
 void UIGiftPopup::OnWillTransitionOut() {
     EndAdvert();
     VorlaScreenBase::OnWillTransitionOut();
+}
+
+void UIGiftPopup::OnHasTransitionedOut() {
+    VorlaScreenBase::OnHasTransitionedOut();
+    if (std::exchange(m_isTaken, false)) GamePlatform::AskForNotifications();
 }
 
 // --- Twice as much
@@ -92,5 +100,6 @@ void UIGiftPopup::OnAwarded(bool isDone) {
     }
     VorlaAnalytics::LogCurrencyGiven(std::string(Currency::k_premium), m_rewardAmount,
                                      FormatText("GIFT_PREMIUM_{0}", {m_rewardAmount}), 0);
+    m_isTaken = true;
     Close();
 }
