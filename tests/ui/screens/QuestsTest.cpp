@@ -54,7 +54,7 @@ TEST(HomeBar, QuestsAreShownFromTheirReleaseOnAndPayWhatTheySay) {
     EXPECT_FALSE(home.IsOpen(PopupNames::DailyQuestsPopup)) << "coins are on the road";
 
     Game::QuestManager()->ApplyCoinsCollected(250);
-    EventRouter::Global().RouteEvent(QuestManager::QuestEventCode::QuestStatesUpdated);
+    home.player.Wait(1.1);
     EXPECT_TRUE(home.player.IsSeen("questNotification"));
     home.player.Press("questButton");
     home.player.Wait(1);
@@ -68,9 +68,12 @@ TEST(HomeBar, QuestsAreShownFromTheirReleaseOnAndPayWhatTheySay) {
     EXPECT_TRUE(home.player.IsSeen("quest2/animator/claimed"));
     EXPECT_TRUE(home.player.IsSeen("quest3/animator/goButton"));
     if (std::getenv("PICTURES")) home.player.Picture("quests");
+    home.player.Press("quest1/animator/claimButton");
+    home.player.Wait(0.5);
     home.player.Strike(Key::Escape);
-    home.player.Wait(1);
+    home.player.Wait(1.5);
     EXPECT_FALSE(home.IsOpen(PopupNames::DailyQuestsPopup));
+    EXPECT_FALSE(home.player.IsSeen("questNotification"));
     if (std::getenv("PICTURES")) home.player.Picture("home");
 }
 

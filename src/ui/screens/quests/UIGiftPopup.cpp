@@ -49,13 +49,15 @@ void UIGiftPopup::OnHasTransitionedOut() {
 
 void UIGiftPopup::OnDoubleClicked() {
     if (m_isDoubled) return OnCollectClicked();
+    m_isWatching = true;
     if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::GiftDoubler, true)) {
+        m_isWatching = false;
         UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE);
         sorry.m_isOneButton = true;
         VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
         return;
     }
-    m_isWatching = true;
+    if (!m_isWatching) return;  // it is over already, as in a developer's editor
     UILoadingOverlay::Show();
     EnableCanvas(false);
     Game::Pause();
