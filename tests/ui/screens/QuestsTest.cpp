@@ -77,4 +77,15 @@ TEST(HomeBar, QuestsAreShownFromTheirReleaseOnAndPayWhatTheySay) {
     if (std::getenv("PICTURES")) home.player.Picture("home");
 }
 
+TEST(HomeBar, ADayWithoutItsQuestsShowsNoEmptyPanels) {
+    Home home(Game::GameState::PL2);
+    Game::QuestManager()->SetListOfCurrentQuests({});
+    home.player.Press("questButton");
+    home.player.Wait(1);
+    EXPECT_FALSE(home.IsOpen(PopupNames::DailyQuestsPopup));
+    EXPECT_FALSE(home.player.IsSeen("quest1"));
+    home.player.Press("optionsButton");
+    EXPECT_TRUE(home.Waits(1, [&] { return home.IsOn(ScreenNames::Options); })) << "and nothing takes the presses";
+}
+
 }  // namespace

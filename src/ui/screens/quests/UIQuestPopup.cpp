@@ -109,7 +109,8 @@ void UIQuestPopup::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
     if (!Game::QuestManager()) return;
     const QuestManager::Quests& quests = Game::QuestManager()->CurrentQuests();
-    if (quests.size() != m_panels.size()) {
+    m_hasAllQuests = quests.size() == m_panels.size();
+    if (!m_hasAllQuests) {
         VorlaLoggingController::LogWarning("[UIQuestPopup] Number of quests is not as expected!");
         Close();
         return;
@@ -128,6 +129,10 @@ void UIQuestPopup::RefreshContent(const Value& payload) {
         }
     }
     m_refreshTime = Game::QuestManager()->RefreshTime();
+}
+
+void UIQuestPopup::Open() {
+    if (m_hasAllQuests) VorlaScreenBase::Open();
 }
 
 void UIQuestPopup::OnWillTransitionIn() {

@@ -41,13 +41,15 @@ private:
 class UIQuestPopup : public VorlaScreenBase {
 public:
     void RefreshContent(const Value& payload) override;
+    void Open() override;
     void OnWillTransitionIn() override;
     void OnFrame() override;
 
-    std::vector<Ref<UIQuestPanel>> m_panels;  // as many as there are quests a day, or it closes at once
+    std::vector<Ref<UIQuestPanel>> m_panels;  // as many as there are quests a day, or it stays closed
     Ref<VorlaText> m_timeRemaining;
     FIELDS_AFTER(VorlaScreenBase, m_panels, m_timeRemaining)
 
 private:
+    bool m_hasAllQuests = true;
     DateTime m_refreshTime;
 };
