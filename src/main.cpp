@@ -51,7 +51,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --try-career       drive all stages in their order, with the trucks won on the way
   --screen NAME      open a screen, popup or overlay with sample values, and show each
                      change of its files at once; with --picture FILE it draws that
-                     and ends, also without a display
+                     in three shapes of the screen and ends, also without a display
   -reset             forget all progress and settings
   -skiptutorial      leave out the introduction
   -unlockAll         open all trucks and stages
