@@ -11,7 +11,7 @@
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UIImage.h"
 #include "foundation/PerRun.h"
-#include "game/ghosts/MultiplayerManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/AnalyticsCollector.h"
