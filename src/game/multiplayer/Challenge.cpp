@@ -199,6 +199,7 @@ void MultiplayerManager::OnSetupChallenge(bool success, bool isRetry, int cost) 
         if (!isNew) Game::Level()->Reset(false);
         ShowLoadingOverlay(false);
         OnSetupChallengeSuccess();
+        GoTo(ScreenNames::HUDPvP);
     });
 }
 

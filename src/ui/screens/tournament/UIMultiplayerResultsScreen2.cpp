@@ -296,7 +296,6 @@ void UIMultiplayerResultsScreen2::Restart(const std::function<void()>& ask) {
     m_onRestart = manager.OnRestartComplete.Add(this, [this](bool success) {  // why not, has been said
         if (!success) EnableButtons(true);
     });
-    m_onReady = manager.OnSetupChallengeSuccess.Add(this, [this] { GoToScreen(ScreenNames::HUDPvP, nullptr); });
     manager.m_allowUserToQuit = true;
     ask();
 }
@@ -305,6 +304,5 @@ void UIMultiplayerResultsScreen2::StopWaiting() {
     MultiplayerManager* manager = Game::MultiplayerManager();
     if (!manager) return;
     manager->OnRestartComplete.Remove(std::exchange(m_onRestart, 0));
-    manager->OnSetupChallengeSuccess.Remove(std::exchange(m_onReady, 0));
     manager->m_allowUserToQuit = false;
 }

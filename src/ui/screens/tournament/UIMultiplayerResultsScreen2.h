@@ -85,5 +85,5 @@ private:
     bool m_isStillAnimating = true;
     bool m_won = false;
     RaceResult m_clientResult;
-    int m_onRestart = 0, m_onReady = 0;
+    int m_onRestart = 0;
 };

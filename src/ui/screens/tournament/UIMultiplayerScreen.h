@@ -34,7 +34,7 @@ public:
     Ref<VorlaText> m_winStreakText, m_refreshCostText;
     Ref<UIImage> m_stagePicture, m_playerTruckIcon, m_leagueImage;
     Ref<UIRawImage> m_playerAvatar, m_opponentAvatar, m_opponentTruckPreview;
-    Ref<Object> m_bannerHolder, m_opponentPrestigeObject, m_previewStages;
+    Ref<Object> m_bannerHolder, m_opponentPrestigeObject;
     std::vector<Ref<Object>> m_surfaceIcons;  // tarmac, sand, ice, snow, mud, water
     std::vector<Ref<Animator>> m_winStreakTabs;
     std::vector<Ref<UIImage>> m_previewStageIcons;
@@ -46,7 +46,7 @@ public:
                  m_stageNameText, m_playerNameText, m_playerBestText, m_opponentNameText, m_opponentTruckName,
                  m_opponentPrestigeText, m_opponentUpgradeTitle, m_opponentUpgradePercentage, m_winStreakText,
                  m_refreshCostText, m_stagePicture, m_playerTruckIcon, m_leagueImage, m_playerAvatar, m_opponentAvatar,
-                 m_opponentTruckPreview, m_bannerHolder, m_opponentPrestigeObject, m_previewStages, m_surfaceIcons,
+                 m_opponentTruckPreview, m_bannerHolder, m_opponentPrestigeObject, m_surfaceIcons,
                  m_winStreakTabs, m_previewStageIcons, m_previewLevelNumber, m_previewLevelName, m_content,
                  m_leaderboard, m_leaderboardAnimator)
     METHODS(OnShowHelp, OnClaimFreeStamina, OnRefreshOpponent, OnRaceSelected)
