@@ -57,10 +57,10 @@ void OpenTournaments(World& world) {
 }
 
 void TournamentService::Subscribe() {
-    SubscribeTo(BootCodes::BOOT_GameInitialized, [this] { OpenTournaments(); });
+    SubscribeTo(BootCodes::BOOT_GameInitialized, [this] { Begin(); });
 }
 
-void TournamentService::OpenTournaments() {
+void TournamentService::Begin() {
     const std::string settings = FindAssetFile("tournaments/season", ".json");
     ReadContentJson(TypeOf<Settings>(), &m_settings, ReadText(settings), settings);
     const std::string people = FindAssetFile("people/people", ".json");

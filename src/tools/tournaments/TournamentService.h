@@ -58,7 +58,7 @@ private:
     using Response = PhoneServer::Response;
     using Answer = std::function<ValueMap(const Value& asked)>;
 
-    void OpenTournaments();
+    void Begin();
     Routine Send(RestMPNetworkInterface::Request request, RestMPNetworkInterface::Success onSuccess,
                  RestMPNetworkInterface::Failure onFailure);
     Routine Fetch(std::string path, std::function<void(const std::string&)> onGhost, std::function<void()> onFailure);

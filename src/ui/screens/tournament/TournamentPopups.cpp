@@ -35,7 +35,7 @@ void UIMultiplayerHelpPopup::RefreshContent(const Value& payload) {
 void UIMultiplayerHelpPopup::ChangePage(int pageModifier) {
     m_pageIndex = std::clamp(m_pageIndex + pageModifier, 0, k_maxPages - 1);
     for (size_t i = 0; i < m_pageObjects.size(); ++i) m_pageObjects[i]->SetActive(static_cast<int>(i) == m_pageIndex);
-    const auto show = [](CanvasGroup& group, bool isShown) {
+    const auto show = [](class CanvasGroup& group, bool isShown) {
         group.SetAlpha(isShown ? 1 : 0);
         group.SetInteractable(isShown);
     };

@@ -1,15 +1,18 @@
 #include "ui/screens/tournament/UIMultiplayerResultsScreen2.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/animation/Animator.h"
 #include "engine/input/Input.h"
 #include "engine/render/Sprite.h"
 #include "engine/scene/World.h"
+#include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
 #include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/looks/CustomisationManager.h"
+#include "game/progression/money/Currency.h"
 #include "game/progression/recording/RecordingManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"

@@ -140,7 +140,7 @@ void UIMultiplayerScreen::ShowBanner(const StageInfo& stage) {
         if (m_currentBanner) Destroy(&m_currentBanner->GetObject());
         const Object* banner = FindTemplate("Components/" + name);
         if (!banner) return;
-        Object& made = Clone(*banner, {.name = name, .parent = m_bannerHolder.Get()});
+        Object& made = Clone(*banner, {.parent = m_bannerHolder.Get(), .name = name});
         m_currentBanner = made.Find<UILevelBanner>();
     }
     m_currentBanner->SetLevelText(stage.DisplayNameShort());
