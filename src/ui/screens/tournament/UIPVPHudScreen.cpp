@@ -1,11 +1,14 @@
 #include "ui/screens/tournament/UIPVPHudScreen.h"
 
+#include "engine/animation/Animator.h"
 #include "engine/ui/UIImage.h"
 #include "game/multiplayer/MultiplayerManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
+#include "ui/framework/VorlaAnimatedUI.h"
+#include "ui/screens/race/UIGhostLabel.h"
 #include "ui/screens/tournament/Faces.h"
 
 COMPONENT(UIPVPHudScreen)
