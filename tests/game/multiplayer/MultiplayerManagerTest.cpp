@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "engine/scene/Template.h"
 #include "foundation/EventSubscriptions.h"
@@ -49,6 +50,7 @@ struct Tournament : testing::Test {
             </object>)", "TournamentTest.xml")));
         Game::TruckLibrary()->Init();
         Game::SetLibrary()->Init();
+        Game::Player()->SetLastValidSelectedTruck(Game::TruckLibrary()->GetTruck("Micro"));
         onPopup = RouterSubscription(EventRouter::Global(), [this](const EnumValue&, const Value& parameter) {
             popups.push_back((parameter.IsList() ? parameter[0] : parameter).AsEnum(PopupNames::None));
             if (parameter.IsList()) question = PayloadAs<UIConfirmPopupData>(parameter[1]);
@@ -188,6 +190,7 @@ TEST_F(Tournament, ReadsChallengeAndTable) {
 TEST_F(Tournament, OpensWithItsStages) {
     MultiplayerManager& manager = Manager();
     SetLibrary& stages = *Game::SetLibrary();
+    Game::Player()->LoadTruck("Micro", false);
     const auto finish = [&](int id) {
         stages.FindStageById(id)->SetIsUnlocked(true);
         stages.FindStageById(id)->DebugSetCompleted(true);

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "engine/base/Clock.h"
+#include "engine/base/TextForms.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/ScreenDriver.h"
 #include "game/ghosts/RaceRecorder.h"
@@ -58,6 +59,10 @@ struct PlayedSeason : testing::Test {
         for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) Frame();
         return isOver();
     }
+    void Skip(double seconds) {  // the game asks the server for the time when it comes back
+        clock.Advance(seconds);
+        Game::Get()->ParseResponseForServerTime(ValueMap{{"serverTime", FormatServerDate(UtcNow())}});
+    }
     void Pass(double seconds) { Waits(seconds, [] { return false; }); }
     bool IsOpen(PopupNames popup) const {
         const VorlaScreenBase* screen = Game::ScreenManager()->FindScreen(popup);
@@ -67,39 +72,52 @@ struct PlayedSeason : testing::Test {
         const VorlaScreenBase* current = Game::ScreenManager() ? Game::ScreenManager()->CurrentScreen() : nullptr;
         return current && current->ScreenName() == screen && current->IsOpen();
     }
-    void Press(const std::string& what) {
-        ASSERT_TRUE(Waits(20, [&] { return player.IsSeen(what) && GestureController::AcceptsPresses(); })) << what;
+    // What a screen holds, however deep: Find(ScreenNames::Pvp, "raceButton")
+    std::string Find(EnumValue screen, const std::string& name) const {
+        const VorlaScreenBase* shown = Game::ScreenManager()->FindScreen(screen);
+        const Object* found = shown ? shown->GetObject().FindInTree(name) : nullptr;
+        return found ? found->Path() : name;
+    }
+    bool IsSeen(EnumValue screen, const std::string& name) const { return player.IsSeen(Find(screen, name)); }
+    std::string TextOf(EnumValue screen, const std::string& name) const { return player.TextOf(Find(screen, name)); }
+    void Press(EnumValue screen, const std::string& name) {
+        ASSERT_TRUE(Waits(20, [&] { return IsSeen(screen, name) && GestureController::AcceptsPresses(); }))
+            << name << " isn't there; on the screen: " << testing::PrintToString(player.Texts())
+            << "\nErrors: " << testing::PrintToString(errors);
         Pass(0.5);
-        player.Press(what);
+        player.Press(Find(screen, name));
     }
     bool Answer(PopupNames popup) {
-        if (!Waits(10, [&] { return IsOpen(popup); })) return false;
-        Press(EnumName(popup) + "/frame/confirmButton");
+        if (!Waits(10, [&] { return IsOpen(popup); })) {
+            ADD_FAILURE() << EnumName(popup) << " doesn't open; on the screen: " << testing::PrintToString(player.Texts());
+            return false;
+        }
+        Press(popup, "confirmButton");
         return Waits(5, [&] { return !IsOpen(popup); });
     }
 
     MultiplayerManager& Manager() { return *Game::MultiplayerManager(); }
     int Balance(std::string_view name) { return Game::Currency()->GetBalance(name); }
-    bool IsHubReady() { return IsOn(ScreenNames::Pvp) && player.IsSeen("Pvp/content/raceButton"); }
+    bool IsHubReady() { return IsOn(ScreenNames::Pvp) && IsSeen(ScreenNames::Pvp, "raceButton"); }
     void GoToHub() {
-        Press("MainScreen/key");
+        Press(ScreenNames::MainScreen, "key");
         ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     }
     void StartRace() {
-        Press("Pvp/content/raceButton");
-        Press("VehicleSelect/raceButton");
+        Press(ScreenNames::Pvp, "raceButton");
+        Press(ScreenNames::VehicleSelect, "raceButton");
         ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
         Pass(1);
     }
     void Crash() {
-        const int finger = player.Hold("HUDPvP/gas");
+        const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
         Pass(2);
         player.Release(finger);
         Game::Level()->PlayerTruckController()->TriggerOutOfFuelDeath();
         ASSERT_TRUE(Waits(10, [&] { return IsOn(ScreenNames::ResultsPvP2); }));
     }
     void Win() {
-        const int finger = player.Hold("HUDPvP/gas");
+        const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
         Pass(1);
         Game::Level()->MovePlayer(1000);  // to the last section
         EXPECT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::ResultsPvP2); }));
@@ -119,52 +137,52 @@ TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
     ASSERT_TRUE(level.OpponentTruck());
     EXPECT_EQ(level.OpponentTruck()->Name(), Manager().m_opponentVehicle);
     EXPECT_EQ(level.OpponentRaceRecorder()->RaceDistance(), Manager().m_opponentDistance);
-    EXPECT_EQ(player.TextOf("HUDPvP/ghostLabel/name"), Manager().m_opponentName);
+    EXPECT_EQ(TextOf(ScreenNames::HUDPvP, "name"), Manager().m_opponentName);
     Crash();
     EXPECT_GT(level.OpponentTruck()->CourseDistance(), 3);
     EXPECT_FALSE(Manager().PlayerWonLevel());
 
     // Once more, for gems, and won.
-    Press("ResultsPvP2/keys/retryButton");
+    Press(ScreenNames::ResultsPvP2, "retryButton");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
     ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::HUDPvP); }));
     EXPECT_EQ(Balance(Currency::k_premium), 980);
     Pass(1);
     Win();
     EXPECT_TRUE(Manager().PlayerWonLevel());
-    Press("ResultsPvP2/keys/continueButton");
+    Press(ScreenNames::ResultsPvP2, "continueButton");
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     EXPECT_EQ(Manager().m_winStreak, 1);
     EXPECT_GT(Manager().CurrentScore(), 0);
 
     // The truck rests. A can of fuel wakes it, and the streak grows.
-    Press("Pvp/content/raceButton");
-    ASSERT_TRUE(Waits(10, [&] { return player.IsSeen("VehicleSelect/cooldownPanel"); }));
-    Press("VehicleSelect/raceButton");
+    Press(ScreenNames::Pvp, "raceButton");
+    ASSERT_TRUE(Waits(10, [&] { return IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
+    Press(ScreenNames::VehicleSelect, "raceButton");
     Pass(1);
     EXPECT_TRUE(IsOn(ScreenNames::VehicleSelect)) << "it still rests";
-    Press("VehicleSelect/staminaButton");
+    Press(ScreenNames::VehicleSelect, "staminaButton");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
-    ASSERT_TRUE(Waits(10, [&] { return !player.IsSeen("VehicleSelect/cooldownPanel"); }));
+    ASSERT_TRUE(Waits(10, [&] { return !IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
     EXPECT_EQ(Balance(Currency::k_stamina), 1);
-    Press("VehicleSelect/raceButton");
+    Press(ScreenNames::VehicleSelect, "raceButton");
     ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
     Pass(1);
     Win();
-    Press("ResultsPvP2/keys/continueButton");
+    Press(ScreenNames::ResultsPvP2, "continueButton");
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     EXPECT_EQ(Manager().m_winStreak, 2);
 
     // The season ends while he looks at the table. Later there is a prize, and a new season.
     const int gems = Balance(Currency::k_premium);
-    clock.Advance(20 * 60);
+    Skip(20 * 60);
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
     ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
     EXPECT_FALSE(Manager().IsInMultiplayer());
-    clock.Advance(60);
-    Press("MainScreen/key");
+    Skip(60);
+    Press(ScreenNames::MainScreen, "key");
     ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_TournamentEnd); }));
-    EXPECT_EQ(player.TextOf("Popup_TournamentEnd/frame/frame/placeText"), "#1");
+    EXPECT_EQ(TextOf(PopupNames::Popup_TournamentEnd, "placeText"), "#1");
     ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     EXPECT_EQ(Balance(Currency::k_premium), gems + 500);
@@ -181,19 +199,19 @@ TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
         for (int i = 0; i < times; ++i) services.SetNext("Server.Answer", "fail 503");
     };
     fail(1);
-    Press("MainScreen/key");
+    Press(ScreenNames::MainScreen, "key");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup)) << "the tournaments can't be reached";
     fail(0);
-    Press("MainScreen/key");
+    Press(ScreenNames::MainScreen, "key");
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
     Pass(1);
 
     // His ghost is lost on the way: another one races.
-    Press("Pvp/content/raceButton");
+    Press(ScreenNames::Pvp, "raceButton");
     Pass(1);
     fail(1);
-    Press("VehicleSelect/raceButton");
+    Press(ScreenNames::VehicleSelect, "raceButton");
     ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
     EXPECT_TRUE(Game::Level()->OpponentTruck());
     Pass(1);
@@ -202,9 +220,9 @@ TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
     Crash();
     Pass(4);
     fail(2);
-    Press("ResultsPvP2/keys/continueButton");
+    Press(ScreenNames::ResultsPvP2, "continueButton");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
-    Press("ResultsPvP2/keys/continueButton");
+    Press(ScreenNames::ResultsPvP2, "continueButton");
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     EXPECT_GT(Manager().CurrentScore(), 0);
 }

@@ -79,7 +79,10 @@ void UIMultiplayerButton::Enter() {
     if (!Tournaments()->IsUnlocked()) {
         VorlaScreenManager::OpenPopup(PopupNames::PopupTournamentUnlockCriteria,
                                       VorlaPopupData(LocalisationKeys::None, LocalisationKeys::None));
-    } else if (Tournaments()->HasEndOfTournamentRewards()) {
+        return;
+    }
+    Tournaments()->SetShowPVPUnlocked(false);  // he knows
+    if (Tournaments()->HasEndOfTournamentRewards()) {
         Tournaments()->DisplayRewards();
     } else if (!Tournaments()->CheckTournamentHasEnded(&ForgetSeason)) {
         EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::Pvp);

@@ -13,13 +13,7 @@ class UIMultiplayerCooldownPanel : public ScreenTransitionListener {
 public:
     static bool IsResting(const Truck& truck);  // outside of tournaments none is
 
-    void RefreshContent(const Value& payload) override;
-    void OnWillTransitionIn() override;
-    void OnHasTransitionedOut() override;
     void OnFrame() override;
-
-    void RebuildPanel();
-    void SetTimer(const std::string& text) { m_timerText->SetText(text); }
     void OnSpendStamina();
     void OnSpendPremium();
 
@@ -34,5 +28,4 @@ public:
 
 private:
     void Wake(bool withGems);
-    int m_onBalance = 0;
 };
