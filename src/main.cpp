@@ -32,6 +32,7 @@
 #include "tools/ghosts/GhostBaker.h"
 #include "tools/ghosts/StageTrial.h"
 #include "tools/screens/ScreenPreview.h"
+#include "tools/tournaments/TournamentService.h"
 #include "ui/framework/Sticky.h"
 
 namespace {
@@ -43,6 +44,8 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --scene NAME       start in another scene than "Boot"
   --phone=FILE       how the simulated phone answers: see src/phone/Phone.h
   --automation       let programs on this machine play: see docs/automation.md
+  --tournaments      race in seasons against others, whom the phone's server plays:
+                     see docs/tournaments.md
   --bake-ghosts      record the ghosts that come with the game anew, and end;
                      the name of a stage or of a ghost behind it means only those
   --try-stage NAME   drive a stage with every truck, from clumsily to carefully, and
@@ -65,6 +68,7 @@ constexpr auto k_pausedSleep = std::chrono::milliseconds(200);  // often enough 
 struct Options {
     bool isHeadless = false;
     bool isAutomated = false;
+    bool hasTournaments = false;
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
@@ -84,6 +88,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.isHeadless = true;
         } else if (name == "--automation") {
             options.isAutomated = true;
+        } else if (name == "--tournaments") {
+            options.hasTournaments = true;
         } else if (name == "--frames" && hasValue && std::atol(arguments[i + 1].c_str()) > 0) {
             options.frames = std::atol(arguments[++i].c_str());
         } else if (name == "--picture" && hasValue) {
@@ -242,6 +248,7 @@ int main(int argc, char** argv) {
         world.Service<Graphics>();
         world.Service<UISystem>();
         world.Service<Phone>();
+        if (options->hasTournaments) OpenTournaments(world);
         LoadSceneFile(options->scene);
 
         Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);

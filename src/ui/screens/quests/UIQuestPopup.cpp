@@ -19,6 +19,7 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/tournament/UIMultiplayerButton.h"
 
 COMPONENT(UIQuestPanel)
 COMPONENT(UIQuestPopup)
@@ -72,7 +73,10 @@ void UIQuestPanel::QuestClaimed() {
 void UIQuestPanel::Home() { ParentScreen()->Close(); }
 
 void UIQuestPanel::Htw() { ParentScreen()->Close(); }
-void UIQuestPanel::Pvp() { ParentScreen()->Close(); }
+void UIQuestPanel::Pvp() {
+    ParentScreen()->Close();
+    EventRouter::Global().RouteEvent(UIMultiplayerButton::Events::SelectMultiplayerButton);
+}
 
 void UIQuestPanel::Ad() {
     ParentScreen()->Close();
