@@ -103,6 +103,7 @@ void UIMultiplayerResultsScreen2::ShowRivals() {
 void UIMultiplayerResultsScreen2::ShowScore() {
     const RaceResult& result = m_clientResult;
     const int earned = result.score + result.coinBonus;
+    ShowIntroScore(true);
     m_playerIntroScoreHeader->SetText(VorlaCore::Localise("UI_SCORE") + " :");
     m_playerIntroScoreText->SetText(std::to_string(result.score));
     m_baseScoreText->SetText(std::to_string(result.score));
@@ -110,6 +111,11 @@ void UIMultiplayerResultsScreen2::ShowScore() {
     m_customisationBonusText->SetText(Plus(earned * (result.vehicleScoreModifier + result.baseModifier)));
     m_winStreakBonusText->SetText(Plus(earned * std::max(result.winStreak - 1, 0)));
     m_totalText->SetText(std::to_string(result.total));
+}
+
+void UIMultiplayerResultsScreen2::ShowIntroScore(bool isShown) {
+    SetShown(m_playerIntroScoreHeader.Get(), isShown);
+    SetShown(m_playerIntroScoreText.Get(), isShown);
 }
 
 void UIMultiplayerResultsScreen2::ShowMultipliers() {
@@ -209,6 +215,7 @@ Routine UIMultiplayerResultsScreen2::DriveLanes() {
             }
         }
         co_await RealSeconds(k_postRaceBarAnimPauseSeconds);
+        ShowIntroScore(false);  // a truck may have come to rest there, and the score has its place below
     }
     if (auto* animation = Find<VorlaAnimatedUI>()) animation->SetTrigger("ShowResults");
 }

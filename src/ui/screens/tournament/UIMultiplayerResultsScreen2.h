@@ -68,6 +68,7 @@ private:
     };
     void ShowRivals();
     void ShowScore();
+    void ShowIntroScore(bool isShown);
     void ShowMultipliers();
     void ShowPremium();
     Routine DriveLanes();

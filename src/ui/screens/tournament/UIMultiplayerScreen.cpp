@@ -151,7 +151,7 @@ void UIMultiplayerScreen::ShowNextStages() {
     for (size_t i = 0; i < std::min(std::size(next), m_previewStageIcons.size()); ++i) {
         const StageInfo& stage = StageOf(next[i]);
         m_previewStageIcons[i]->SetSprite(Sprite::Find(stage.LevelIconName()));
-        m_previewLevelNumber[i]->SetText(stage.DisplayLevelNumber());
+        m_previewLevelNumber[i]->SetText(stage.DisplayNameShort());
         m_previewLevelName[i]->SetText(stage.EnvironmentName());
     }
 }
