@@ -50,6 +50,7 @@ void VorlaCore::OnWake() {
     Log(Storage("AVAILABLE STORAGE", GetFreeStorageBytes()));
     Log(Storage("TOTAL STORAGE", GetTotalStorageBytes()));
     StartRoutine(FetchAppSetId());
+    GetWorld().Service<Phone>().SetWords([](const std::string& key) { return Localise(key); });
 }
 
 void VorlaCore::OnDestroy() {
