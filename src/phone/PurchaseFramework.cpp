@@ -52,9 +52,9 @@ struct Catalogue {
 // One thing bought, from the player's yes to the end of days.
 struct Order {
     MEMBER_ENUM(State, AsksParent, Refused, Paid, Complete)
-    std::string id, product, price;
+    std::string id = {}, product = {}, price = {};
     State state = State::Paid;
-    DateTime answersAt;  // the parent
+    DateTime answersAt = {};  // the parent
     bool isAllowed = true;
     FIELDS(id, product, price, state, answersAt, isAllowed)
 };
@@ -141,7 +141,8 @@ private:
     // --- Orders. Each step is on the disk before anybody hears of it.
 
     Order& Add(const StoreItem& item, Order::State state) {
-        return m_orders.orders.emplace_back(Order{NewId(), item.id, item.words->priceText, state});
+        return m_orders.orders.emplace_back(
+            Order{.id = NewId(), .product = item.id, .price = item.words->priceText, .state = state});
     }
 
     void Pay(const StoreItem& item) {
@@ -203,7 +204,8 @@ private:
     }
 
     StoreItem ItemOf(const std::string& productId) const {
-        StoreItem item{.id = productId};
+        StoreItem item;
+        item.id = productId;
         const Catalogue::Product* product = m_catalogue.Find(productId);
         const Price* price = product ? m_catalogue.PriceOf(*product) : nullptr;
         if (!price) return item;

@@ -9,6 +9,7 @@
 #include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/Device.h"
+#include "phone/Phone.h"
 #include "platform/logging/VorlaLog.h"
 
 COMPONENT(VorlaCore)

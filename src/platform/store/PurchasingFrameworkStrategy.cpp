@@ -85,7 +85,7 @@ void PurchasingFrameworkStrategy::RequestProducts(bool force) {
 
     PurchaseFramework::Configuration configuration;
     for (const auto& [id, product] : m_storeProducts) configuration.products.push_back({id, product->m_bIsConsumable});
-    configuration.onAndroidDeferred = [store = Ref(m_storeParent)](const std::string& id) {
+    configuration.onAndroidDeferred = [store = Ref<VorlaStore>(m_storeParent)](const std::string& id) {
         if (store) store->PurchaseDeferred(id);
     };
     m_storeParent->GetWorld().Service<Phone>().Get<PurchaseFramework>().Initialize(m_storeListener, configuration);
@@ -103,7 +103,7 @@ void PurchasingFrameworkStrategy::OnInitialized(PurchaseStore* store, PurchaseEx
     if (!store || !extensions) return ProductListRequestFailed();
 
     for (const StoreItem& item : store->Items()) TakeOver(item);
-    extensions->SetAppleDeferredListener([parent = Ref(m_storeParent)](const std::string& id) {
+    extensions->SetAppleDeferredListener([parent = Ref<VorlaStore>(m_storeParent)](const std::string& id) {
         if (parent) parent->PurchaseDeferred(id);
     });
     m_isConnecting = false;

@@ -79,7 +79,11 @@ bool VorlaStore::AddProduct(std::shared_ptr<Product> product) {
     return Strategy() && Strategy()->AddProduct(std::move(product));
 }
 bool VorlaStore::AddProduct(const std::string& productId, int32_t quantity, bool isConsumable) {
-    return AddProduct({.m_sProductIdentifier = productId, .m_nQuantity = quantity, .m_bIsConsumable = isConsumable});
+    const auto product = std::make_shared<Product>();
+    product->m_sProductIdentifier = productId;
+    product->m_nQuantity = quantity;
+    product->m_bIsConsumable = isConsumable;
+    return AddProduct(product);
 }
 const VorlaStore::Product* VorlaStore::GetProduct(std::string_view productId) {
     return Exists() ? Strategy()->GetProduct(productId) : nullptr;
