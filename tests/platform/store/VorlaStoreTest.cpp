@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Json.h"
 #include "engine/device/Device.h"
 #include "phone/Phone.h"

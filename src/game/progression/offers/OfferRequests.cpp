@@ -1,5 +1,8 @@
 #include "game/progression/offers/OfferRequests.h"
 
+#include <algorithm>
+#include <optional>
+
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "foundation/EventCodes.h"
@@ -16,10 +19,10 @@ constexpr const char* k_offersConfigKey = "OffersConfig";
 constexpr const char* k_receiptsKey = "OfferReceipts";
 
 // What a text that came from outside holds below the key, or the complaint that it holds nothing.
-const ValueList* ListIn(const Value& answer, const char* key, const char* complaint) {
-    const ValueList* list = answer[key].List();
-    if (!list) VorlaLoggingController::LogError(std::string(complaint) + key);
-    return list;
+std::optional<ValueList> ListIn(const Value& answer, const char* key, const char* complaint) {
+    if (const ValueList* list = answer[key].List()) return *list;
+    VorlaLoggingController::LogError(std::string(complaint) + key);
+    return std::nullopt;
 }
 
 Value ReadText(const std::string& text, const char* what) {
@@ -47,7 +50,7 @@ void LocalPlayerOfferRequests::RequestOffers() {
     if (!VorlaAnalytics::HasReceivedABTestData()) return;
     const std::string text = VorlaAnalytics::GetABTestAttributeString(k_offersConfigKey, "");
     if (!text.empty()) {
-        const ValueList* offers = ListIn(ReadText(text, k_offersConfigKey), PlayerOffers::k_offersJsonKey,
+        const auto offers = ListIn(ReadText(text, k_offersConfigKey), PlayerOffers::k_offersJsonKey,
                                          "PlayerOffers:LocalRequestOffers - did not receive the response key: ");
         if (offers) m_offers.ReceiveOffers(*offers);
     }
@@ -58,7 +61,7 @@ void LocalPlayerOfferRequests::RequestReceipts() {
     m_offers.m_networkReceiptsReceived = false;
     if (VorlaPlayerPrefs::HasKey(k_receiptsKey)) {
         const Value stored = ReadText(VorlaPlayerPrefs::GetString(k_receiptsKey), k_receiptsKey);
-        const ValueList* receipts = ListIn(stored, PlayerOffers::k_receiptsJsonKey,
+        const auto receipts = ListIn(stored, PlayerOffers::k_receiptsJsonKey,
                                            "PlayerOffers:NetworkRequestReceipts - did not receive the response key: ");
         if (receipts) m_offers.ReceiveOfferReceipts(*receipts);
     }
@@ -119,7 +122,7 @@ void NetworkPlayerOfferRequests::RequestOffers() {
     m_offers.m_networkOffersReceived = false;
     Request request{.endPoint = "api/user/activeoffers"};
     request.onSuccess = [this](const Value& answer) {
-        const ValueList* offers = ListIn(answer, PlayerOffers::k_offersJsonKey,
+        const auto offers = ListIn(answer, PlayerOffers::k_offersJsonKey,
                                          "PlayerOffers:NetworkRequestOffers - did not receive the response key: ");
         if (offers) m_offers.ReceiveOffers(*offers);
         m_offers.m_networkOffersRequested = false;
@@ -136,7 +139,7 @@ void NetworkPlayerOfferRequests::RequestReceipts() {
     m_offers.m_networkReceiptsReceived = false;
     Request request{.endPoint = "api/user/offerreceipts"};
     request.onSuccess = [this](const Value& answer) {
-        const ValueList* receipts = ListIn(answer, PlayerOffers::k_receiptsJsonKey,
+        const auto receipts = ListIn(answer, PlayerOffers::k_receiptsJsonKey,
                                            "PlayerOffers:NetworkRequestReceipts - did not receive the response key: ");
         if (receipts) m_offers.ReceiveOfferReceipts(*receipts);
         m_offers.m_networkReceiptsRequested = false;

@@ -37,8 +37,8 @@ public:
     struct Request {
         std::string endPoint;
         Value payload = {};
-        std::function<void(const Value& answer)> onSuccess;
-        std::function<void(int code, const std::string& message)> onFailure;
+        std::function<void(const Value& answer)> onSuccess = {};
+        std::function<void(int code, const std::string& message)> onFailure = {};
         bool isQuiet = true;
         int maxRetries = 10;
     };

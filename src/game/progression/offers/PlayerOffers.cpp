@@ -25,7 +25,7 @@ COMPONENT(PlayerOffers)
 namespace {
 
 using Log = VorlaLoggingController;
-using Type = PlayerOffers::OfferData::Type;
+using OfferType = PlayerOffers::OfferData::Type;
 
 constexpr double k_secondsBetweenChecks = 1;
 constexpr int k_runsBeforeStarterOffer = 5;
@@ -49,9 +49,10 @@ void Route(GameEventCode event, const PlayerOffers::Offer& offer, const PlayerOf
 }
 
 AnalyticsCollector::Offer Report(const PlayerOffers& offers, const PlayerOffers::OfferData& offer) {
-    AnalyticsCollector::Offer report{.productId = offer.m_productId,
-                                     .expiry = offers.GetOfferExpiryDateTime(offer),
-                                     .numAvailable = static_cast<int>(offers.AvailableOffers().size())};
+    AnalyticsCollector::Offer report;
+    report.productId = offer.m_productId;
+    report.expiry = offers.GetOfferExpiryDateTime(offer);
+    report.numAvailable = static_cast<int>(offers.AvailableOffers().size());
     if (const OfferBundle* bundle = offers.GetOfferBundleByGuid(offer.m_guid)) {
         report.bundle = bundle->m_name;
         report.bonus = bundle->m_bonus;
@@ -165,7 +166,7 @@ void PlayerOffers::ReceiveOffer(const Value& description) {
     offer->m_version = description["version"].AsInt();
     offer->m_name = text("name");
     offer->m_description = text("description");
-    offer->m_type = static_cast<Type>(std::clamp(description["type"].AsInt(-1), -1, 2));
+    offer->m_type = static_cast<OfferType>(std::clamp(description["type"].AsInt(-1), -1, 2));
     offer->m_priority = description["priority"].AsInt();
     offer->m_softCurrency1Cost = description["softCurrency1Cost"].AsInt();
     offer->m_hardCurrency1Cost = description["hardCurrency1Cost"].AsInt();
@@ -319,19 +320,19 @@ bool PlayerOffers::HasOfferStarted(const OfferData& offer) const { return offer.
 
 DateTime PlayerOffers::GetOfferExpiryDateTime(const OfferData& offer) const {
     const Receipt receipt = GetOfferReceipt(offer.m_guid);
-    const bool isTimed = offer.m_type == Type::LockBox || offer.m_type == Type::TimedOffer;
+    const bool isTimed = offer.m_type == OfferType::LockBox || offer.m_type == OfferType::TimedOffer;
     return isTimed && receipt ? receipt->m_triggeredDateTime + DurationOf(offer) : offer.m_expiryDateTime;
 }
 
 TimeSpan PlayerOffers::TimeLeft(const OfferData& offer) const {
     const TimeSpan left = std::max(GetOfferExpiryDateTime(offer) - Game::ServerTime(), TimeSpan());
-    const bool isTimed = offer.m_type == Type::LockBox || offer.m_type == Type::TimedOffer;
+    const bool isTimed = offer.m_type == OfferType::LockBox || offer.m_type == OfferType::TimedOffer;
     // A clock that was set back would promise weeks.
     return isTimed && GetOfferReceipt(offer.m_guid) ? std::min(left, DurationOf(offer)) : left;
 }
 
 bool PlayerOffers::HasExpiredAt(const OfferData& offer, DateTime now) const {
-    return offer.m_type != Type::None && GetOfferExpiryDateTime(offer) <= now;
+    return offer.m_type != OfferType::None && GetOfferExpiryDateTime(offer) <= now;
 }
 bool PlayerOffers::HasOfferExpired(const OfferData& offer) const { return HasExpiredAt(offer, Game::ServerTime()); }
 
@@ -342,7 +343,7 @@ bool PlayerOffers::HasOfferBeenMaxClaimed(const OfferData& offer) const {
 
 bool PlayerOffers::CanOfferBeClaimed(const OfferData& offer) const {
     const Receipt receipt = GetOfferReceipt(offer.m_guid);
-    if (!receipt || (offer.m_type == Type::LockBox && !HasOfferExpired(offer))) return false;
+    if (!receipt || (offer.m_type == OfferType::LockBox && !HasOfferExpired(offer))) return false;
     return receipt->m_numTimesClaimed < offer.m_maxClaims;
 }
 
@@ -362,10 +363,10 @@ bool PlayerOffers::CanOfferBeTriggered(const OfferData& offer) const {
 }
 
 bool PlayerOffers::IsAvailableAt(const OfferData& offer, DateTime now) const {
-    if (offer.m_type == Type::None || offer.m_startDateTime > now || !IsValidOffer(offer)) return false;
+    if (offer.m_type == OfferType::None || offer.m_startDateTime > now || !IsValidOffer(offer)) return false;
     const Receipt receipt = GetOfferReceipt(offer.m_guid);
     // A lock box opens when its time is over, and then waits.
-    const bool mayHaveExpired = offer.m_type == Type::LockBox && receipt;
+    const bool mayHaveExpired = offer.m_type == OfferType::LockBox && receipt;
     if (!mayHaveExpired && HasExpiredAt(offer, now)) return false;
     return receipt ? receipt->m_numTimesClaimed < offer.m_maxClaims : CanOfferBeTriggered(offer);
 }

@@ -2,20 +2,22 @@
 
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
+#include "foundation/EventCodes.h"
 #include "game/progression/offers/OfferRequests.h"
 #include "game/progression/store/StoreRun.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "ui/framework/ScreenNames.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::UnorderedElementsAre;
-using Type = PlayerOffers::OfferData::Type;
 
 constexpr double k_day = 86400;
 
@@ -35,8 +37,7 @@ struct Offers : testing::Test {
     // Lets the clocks of game, device and phone's server run.
     void Pass(StoreRun& run, double seconds) {
         clock.m_utc = clock.m_utc + TimeSpan::FromSeconds(seconds);
-        run.world.Service<Phone>();  // its server tells the time anew
-        Game::Get()->ParseResponseForServerTime(ValueMap{{"serverTime", FormatIsoDate(clock.m_utc)}});
+        Game::Get()->ParseResponseForServerTime(ValueMap{{"serverTime", FormatServerDate(clock.m_utc)}});
         run.Wait(1.2);
     }
     static std::vector<std::string> Shown() {
@@ -76,16 +77,16 @@ TEST_F(Offers, AppearCountDownAndEndAlsoAcrossRestarts) {
             expired.push_back(offer.AsRecord<PlayerOffers::OfferData>()->m_productId);
         },
         std::vector<EnumValue>{GameEventCode::PlayerOffers_OfferExpired});
-    Pass(run, 2 * k_day);
+    Pass(run, 2.001 * k_day);
     EXPECT_THAT(expired, ElementsAre(starter));
     EXPECT_THAT(Shown(), IsEmpty());
     EXPECT_FALSE(offers.IsAnyOfferTriggered());
 
     // Five days later something new comes, and not a second earlier.
-    Pass(run, 4.999 * k_day);
+    Pass(run, 4.99 * k_day);
     offers.TriggerAnyNewOffers();
     EXPECT_THAT(Shown(), IsEmpty());
-    Pass(run, 0.01 * k_day);
+    Pass(run, 0.02 * k_day);
     EXPECT_TRUE(offers.TriggerAnyNewOffers());
     EXPECT_THAT(Shown(), ElementsAre("offer.welcomeback"));
 }

@@ -25,7 +25,7 @@ TEST_F(Purchases, OneAtATimeAndEachEndLeavesTheStoreUsable) {
     EXPECT_FALSE(manager.IsPayingCustomer());
     const int gems = run.Gems();
 
-    EXPECT_FALSE(run.Buy("gems.ocean")) << "which nobody sells";
+    EXPECT_FALSE(manager.StartPurchase("gems.ocean")) << "which nobody sells";
     EXPECT_TRUE(run.Buy("gems.pocket", "cancel"));
     EXPECT_TRUE(run.Buy("gems.pocket", "fail PaymentDeclined"));
     EXPECT_TRUE(run.Buy("gems.pocket", "fail AskParent"));
@@ -34,7 +34,7 @@ TEST_F(Purchases, OneAtATimeAndEachEndLeavesTheStoreUsable) {
     EXPECT_EQ(run.Gems(), gems);
 
     EXPECT_TRUE(run.Buy("gems.pocket", "after 5 succeed"));
-    EXPECT_FALSE(run.Buy("gems.bag")) << "while another purchase runs";
+    EXPECT_FALSE(manager.StartPurchase("gems.bag")) << "while another purchase runs";
     run.Wait(5);
     EXPECT_THAT(heard, ElementsAre("cancelled gems.pocket", "failed gems.pocket", "failed gems.pocket",
                                    "bought gems.pocket"));
@@ -75,12 +75,13 @@ struct Books {
     bool hasTank = false, hasOpenOrders = false;
 };
 Books ReadBooks() {
+    constexpr int k_complete = 3;  // the last of the phone's states of an order
     Books books;
     const Value orders = ParseJson(ReadFile(TheHost().phoneFolder + "/Store.json").value_or("{}"))["orders"];
     for (size_t i = 0; i < orders.Size(); ++i) {
         const std::string product = orders[i]["product"].AsText();
         ++books.numOrders;
-        if (orders[i]["state"].AsText() != "Complete") books.hasOpenOrders = true;
+        if (orders[i]["state"].AsInt() != k_complete) books.hasOpenOrders = true;
         if (product == "gems.pocket") books.gems += 2000;
         if (product == "offer.looks") books.nuts += 900;
         if (product == "offer.tank.late") books.hasTank = true;
@@ -93,10 +94,12 @@ TEST_F(Purchases, KillingTheGameAtAnyMomentLosesNothingAndGivesNothingTwice) {
     const char* wanted = std::getenv("PURCHASE_KILLS");
     const int kills = wanted ? std::atoi(wanted) : 8;
     std::minstd_rand dice(static_cast<unsigned>(std::time(nullptr)));
-    const auto play = [] {
+    const auto play = [](int whenOpen) {
         StoreRun run;
+        if (write(whenOpen, "!", 1) != 1) _exit(1);
         if (!Game::TruckLibrary()->GetTruck("Tank")->IsUnlocked()) run.Buy("offer.tank.late", "after 0 succeed", 0.5);
-        for (int i = 0; i < 200; ++i) run.Buy(i % 2 ? "gems.pocket" : "offer.looks", "after 0 succeed", 0.3);
+        for (int i = 0; i < 1000; ++i) run.Buy(i % 2 ? "gems.pocket" : "offer.looks", "after 0 succeed", 0.3);
+        _exit(0);
     };
     int gemsAtStart, nutsAtStart;
     {
@@ -106,15 +109,18 @@ TEST_F(Purchases, KillingTheGameAtAnyMomentLosesNothingAndGivesNothingTwice) {
     }
     int numCutShort = 0;
     for (int i = 0; i < kills; ++i) {
-        FinishWriting();
+        int whenOpen[2];
+        ASSERT_EQ(pipe(whenOpen), 0);
+        FinishWriting();  // the new process has none of this one's threads
         const pid_t child = fork();
-        if (child == 0) {
-            play();
-            _exit(0);
-        }
-        usleep(300'000 + dice() % 1'200'000);
+        if (child == 0) play(whenOpen[1]);
+        char sign;
+        if (i % 4 != 3 && read(whenOpen[0], &sign, 1) != 1) FAIL();  // else while it starts
+        usleep(static_cast<useconds_t>(dice() % 400'000));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
+        close(whenOpen[0]);
+        close(whenOpen[1]);
         numCutShort += ReadBooks().hasOpenOrders;
 
         StoreRun run;  // which brings what is still open
