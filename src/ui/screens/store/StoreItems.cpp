@@ -71,6 +71,7 @@ void UIStoreScrollerItem::OnIndexChanged(int index) {
     const auto products = Products();
     if (index < 0 || index >= static_cast<int>(products.size())) return;
     m_product = products[static_cast<size_t>(index)];
+    GetObject().SetName(m_product->m_sProductIdentifier);
     const bool isPack = m_product->m_sGameItem != IAPManager::k_noAdsProductName;
     for (const Component* part : {static_cast<Component*>(m_amountText.Get()), static_cast<Component*>(m_gemsText.Get()),
                                   static_cast<Component*>(m_gemIcon.Get())})
@@ -279,7 +280,8 @@ void UIOfferScrollerItem::OnIndexChanged(int index) {
     if (!m_offerPanel) m_offerPanel = Find<UIOfferPanel>();
     const PlayerOffers* offers = Offers();
     if (!offers || index < 0 || index >= static_cast<int>(offers->AvailableOffers().size())) return;
-    // Neighbours turn their trucks in three textures by turns.
-    m_offerPanel->SetOffer(offers->AvailableOffers()[static_cast<size_t>(index)],
-                           static_cast<RenderTextureArea::RenderTarget>(index % 3));
+    const PlayerOffers::Offer& offer = offers->AvailableOffers()[static_cast<size_t>(index)];
+    GetObject().SetName(offer->m_productId);
+    // Neighbours show their trucks in three textures by turns.
+    m_offerPanel->SetOffer(offer, static_cast<RenderTextureArea::RenderTarget>(index % 3));
 }

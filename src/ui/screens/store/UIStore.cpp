@@ -30,6 +30,9 @@ void UIStore::OnWillTransitionIn() {
                      [this](const std::string&, int32_t, int32_t) { RefreshContent({}); });
     SubscribeToEvent(Events::ChangeTruckCurrency, [this] { RefreshContent({}); });
     SubscribeToEvent(GameEventCode::PlayerOffers_OfferTriggered, [this] { RefreshContent({}); });
+    // Who has paid for anything needs no freedom from adverts any more.
+    SubscribeToEvent(VorlaStore::Get()->PurchaseConfirmed,
+                     [this](const std::string&, bool, const std::string&) { RefreshContent({}); });
     VorlaScreenBaseOf::OnWillTransitionIn();
 }
 
