@@ -246,6 +246,14 @@ void Phone::Update() {
     for (const Due& due : ready) Guarded("an answer of the phone", nullptr, due.action);
 }
 
+std::string Phone::Words(const std::string& key, const std::vector<std::string>& arguments) const {
+    const auto words = [this](const std::string& text) { return m_words ? m_words(text) : text; };
+    std::vector<Value> parameters;
+    for (const std::string& argument : arguments)
+        parameters.emplace_back(argument.starts_with('@') ? words(argument.substr(1)) : argument);
+    return FormatText(words(key), parameters);
+}
+
 // --- What it keeps
 
 ValueMap Phone::Load(const std::string& service) const {

@@ -92,6 +92,10 @@ public:
     // happened when the phone is made.
     void On(const PhoneEvent& event, std::function<void(const Outcome&)> hear) { m_hearers[&event] = std::move(hear); }
     PhoneServer& Server() { return *m_server; }
+    // Its files name texts by key, and so do arguments that begin with @. Whoever knows the languages says what
+    // they mean; before that, and without one, a key stays as it is.
+    std::string Words(const std::string& key, const std::vector<std::string>& arguments = {}) const;
+    void SetWords(std::function<std::string(const std::string& key)> words) { m_words = std::move(words); }
     // What a service remembers from run to run, also when the game is reset.
     ValueMap Load(const std::string& service) const;
     bool Save(const std::string& service, const ValueMap& state) const;
@@ -125,6 +129,7 @@ private:
     void Update();
 
     World& m_world;
+    std::function<std::string(const std::string&)> m_words;
     std::map<const PhoneOperation*, Plan> m_plans;
     std::map<const PhoneEvent*, std::function<void(const Outcome&)>> m_hearers;
     std::vector<Due> m_due;  // in the order they were asked for

@@ -142,6 +142,7 @@ const std::vector<std::string>& Game::GhostNames() { return KeptList(&Game::m_vo
 const std::vector<std::shared_ptr<Sprite>>& Game::GhostAvatars() { return KeptList(&Game::m_vorlaGhostAvatars); }
 const std::vector<int32_t>& Game::OvertakeVorlaReward() { return KeptList(&Game::m_overtakeVorlaGhostRewards); }
 int32_t Game::OvertakeFriendReward() { return Kept(&Game::m_overtakeFriendReward); }
+float Game::MinimumIAPUSDPrice() { return Kept(&Game::m_minimumIAPUSDPrice); }
 int32_t Game::FbLoginIncentive() { return Kept(&Game::m_fbLoginIncentive); }
 int32_t Game::AppleLoginIncentive() { return Kept(&Game::m_appleLoginIncentive); }
 const std::vector<std::shared_ptr<Sprite>>& Game::AvatarSprites() { return KeptList(&Game::m_avatarSprites); }

@@ -121,7 +121,7 @@ public:
 
     // --- State of this build and run
     static GameState State();  // what trucks and stages are offered
-    static float MinimumIAPUSDPrice() { return 0; }
+    static float MinimumIAPUSDPrice();
     static bool ValidClientVersion() { return true; }
     static std::string FriendCode();
     static void SetFriendCode(const std::string& code);
@@ -200,6 +200,7 @@ public:
     int32_t m_overtakeFriendReward = 0, m_fbLoginIncentive = 0, m_appleLoginIncentive = 0;
     int32_t m_goldBonus = 0;               // gems of the welcome bonus
     std::vector<int32_t> m_vipCategories;  // US dollars spent to reach each VIP level
+    float m_minimumIAPUSDPrice = 0;
     std::shared_ptr<Sprite> m_defaultAvatarSprite;
     std::vector<std::shared_ptr<Sprite>> m_avatarSprites, m_allTruckSprites;
     std::shared_ptr<Mesh> m_opponentMesh;
@@ -210,7 +211,7 @@ public:
     GameState m_gameState = GameState::Beta;
     FIELDS_AFTER(Component, m_coinValues, m_respawnCosts, m_vorlaGhostNames, m_vorlaGhostAvatars,
                  m_overtakeVorlaGhostRewards, m_overtakeFriendReward, m_fbLoginIncentive, m_appleLoginIncentive,
-                 m_goldBonus, m_vipCategories, m_defaultAvatarSprite, m_avatarSprites, m_allTruckSprites,
+                 m_goldBonus, m_vipCategories, m_minimumIAPUSDPrice, m_defaultAvatarSprite, m_avatarSprites, m_allTruckSprites,
                  m_opponentMesh, m_opponentMaterial, m_introStage, m_vorlaUI, m_trailerCaptureMode, m_gameState)
 
 private:

@@ -9,6 +9,7 @@
 #include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/Device.h"
+#include "phone/Phone.h"
 #include "platform/logging/VorlaLog.h"
 
 COMPONENT(VorlaCore)
@@ -50,6 +51,7 @@ void VorlaCore::OnWake() {
     Log(Storage("AVAILABLE STORAGE", GetFreeStorageBytes()));
     Log(Storage("TOTAL STORAGE", GetTotalStorageBytes()));
     StartRoutine(FetchAppSetId());
+    GetWorld().Service<Phone>().SetWords([](const std::string& key) { return Localise(key); });
 }
 
 void VorlaCore::OnDestroy() {

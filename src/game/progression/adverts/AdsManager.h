@@ -20,6 +20,7 @@ public:
     static ZoneType StringToZoneType(std::string_view name) {  // the first one for unknown names
         return EnumFromName<ZoneType>(name).value_or(ZoneType::DefaultRewardedVideo);
     }
+    static void SuppressAdZone(ZoneType, int /*suppress*/) {}
     bool ShowAdIfRequired(ZoneType, bool /*show*/) { return false; }
     bool ShouldShowInterstitial() const { return false; }
     bool IsInterstitialReadyToPlay() const { return false; }

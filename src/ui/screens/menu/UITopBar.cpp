@@ -84,6 +84,7 @@ void UITopBar::OnLevelTabClicked() {
 }
 
 void UITopBar::OnStoreClicked() {
+    if (Game::Player()) Game::Player()->GotoShop();  // after a start without a net it opens with the next press
     const bool isOpen = VorlaCore::IsInternetAvailable() && VorlaStore::IsStoreSetup();
     VorlaScreenManager::OpenPopup(isOpen ? PopupNames::Store : PopupNames::Popup_NoNetwork);
 }

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "platform/store/IStoreStrategy.h"
+
+// A store without a phone: all is for sale, and every purchase succeeds a moment
+// later. Nothing makes it by itself; it is for runs that have no other store.
+class EditorStoreStrategy final : public IStoreStrategy {
+public:
+    std::string CurrencyCode() override { return {}; }
+    void Init(const VorlaStore::StoreConfiguration& configuration) override;
+    void Destroy() override;
+    bool StartPurchase(const std::string& productId) override;  // any id
+    void RestorePurchases() override;
+    void FinishPendingTransactions() override;                  // throws, as does the next
+    void FinalisePendingPurchase(const std::string& productId) override;
+    void RequestProducts(bool force) override;
+    bool AddProduct(std::shared_ptr<VorlaStore::Product> product) override;
+    VorlaStore::Product* GetProduct(std::string_view productId) override;
+    void ProductPurchased(const std::string& productId) override;
+
+private:
+    Routine ListProducts();
+    Routine Sell(std::string productId);
+    Routine Restore();
+    void Log(const std::string& message) const;
+
+    VorlaStore* m_storeParent = nullptr;
+    bool m_verboseLogging = false;
+    Ref<Component> m_helper;  // runs the routines
+};

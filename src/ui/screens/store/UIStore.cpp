@@ -1,0 +1,111 @@
+#include "ui/screens/store/UIStore.h"
+
+#include "engine/render/Sprite.h"
+#include "engine/ui/UIImage.h"
+#include "game/progression/money/Currency.h"
+#include "game/progression/offers/PlayerOffers.h"
+#include "game/progression/purchases/AnnuityManager.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/vehicle/Truck.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/store/VorlaCurrency.h"
+#include "ui/screens/store/StoreItems.h"
+
+COMPONENT(UIStore)
+COMPONENT(UIOfferPopup)
+
+namespace {
+
+constexpr int k_offersTab = 2;
+
+PlayerOffers* Offers() { return Game::Player() ? Game::Player()->PlayerOffers() : nullptr; }
+
+}  // namespace
+
+void UIStore::OnWillTransitionIn() {
+    EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::StoreOpen);
+    SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
+                     [this](const std::string&, int32_t, int32_t) { RefreshContent({}); });
+    SubscribeToEvent(Events::ChangeTruckCurrency, [this] { RefreshContent({}); });
+    SubscribeToEvent(GameEventCode::PlayerOffers_OfferTriggered, [this] { RefreshContent({}); });
+    // Who has paid for anything needs no freedom from adverts any more.
+    SubscribeToEvent(VorlaStore::Get()->PurchaseConfirmed,
+                     [this](const std::string&, bool, const std::string&) { RefreshContent({}); });
+    VorlaScreenBaseOf::OnWillTransitionIn();
+}
+
+void UIStore::RefreshContent(const Value& payload) {
+    if (m_isRefreshing) return;  // an offer that it has triggered itself
+    m_isRefreshing = true;
+    m_scrollRect->SetItemCount(static_cast<int>(UIStoreScrollerItem::Products().size()));
+    m_scrollRect->RefreshContent();
+    m_annuityScrollRect->SetItemCount(Game::AnnuityManager() ? Game::AnnuityManager()->AnnuityCount() : 0);
+    ShowOffers();
+    SelectTab(0);
+    ShowBalances();
+    VorlaScreenBaseOf::RefreshContent(payload);
+    m_isRefreshing = false;
+}
+
+void UIStore::ShowOffers() {
+    PlayerOffers* offers = Offers();
+    const bool hasAny = offers && offers->HasAnyAvailableOffers();
+    const bool isShown = hasAny && !offers->TriggerAnyNewOffers();
+    m_offersScrollRect->SetItemCount(hasAny ? static_cast<int>(offers->AvailableOffers().size()) : 0);
+    m_offersScrollRect->RefreshContent();
+    m_tabRoot->SetActive(isShown);
+    m_tabButtons[1]->GetObject().SetActive(false);
+    m_tabButtons[k_offersTab]->GetObject().SetActive(isShown);
+    if (!isShown && offers) offers->SetHasShownOfferThisSession(true);
+}
+
+void UIStore::ShowBalances() {
+    const Currency* currency = Game::Currency();
+    if (!currency) return;
+    const Player* player = Game::Player();
+    const Truck* truck = player ? player->LastPreviewedTruck() : nullptr;
+    if (!truck && player) truck = player->LoadedTruck();  // nobody has looked at another one yet
+    if (truck) {
+        m_truckCurrencyIcon->SetSprite(truck->CurrencyIcon());
+        m_coinText->SetText(truck->IsAtMaxUpgrades() ? VorlaCore::Localise("MAX")
+                                                     : std::to_string(currency->GetBalance(truck->CurrencyName())));
+    }
+    m_premiumText->SetText(std::to_string(currency->GetBalance(Currency::k_premium)));
+    m_workshopObject->SetActive(AnalyticsCollector::WorkshopCurrencyEarnt() > 0);
+    m_workshopText->SetText(std::to_string(currency->GetBalance(Currency::k_workshop)));
+}
+
+// Tabs tell when they go off as well.
+void UIStore::OnTabSelected(int tab) {
+    if (!m_isSelecting && m_tabButtons.at(static_cast<size_t>(tab))->IsOn()) SelectTab(tab);
+}
+
+void UIStore::SelectTab(int tab) {
+    m_isSelecting = true;
+    for (size_t i = 0; i < m_tabs.size(); ++i) {
+        const bool isSelected = static_cast<int>(i) == tab;
+        m_tabButtons[i]->SetIsOn(isSelected);
+        m_tabButtons[i]->SetInteractable(!isSelected);
+        m_tabs[i]->SetActive(isSelected);
+    }
+    m_isSelecting = false;
+    PlayerOffers* offers = Offers();
+    if (tab != k_offersTab || !offers) return;
+    offers->SetHasShownOfferThisSession(true);
+    for (const auto& offer : offers->AvailableOffers()) offers->ReportShown(*offer);
+}
+
+void UIStore::Close() {
+    const auto data = m_data;
+    VorlaScreenBaseOf::Close();
+    if (data && data->CloseAction) data->CloseAction();
+}
+
+void UIOfferPopup::OnWillTransitionIn() {
+    VorlaScreenBase::OnWillTransitionIn();
+    const PlayerOffers::Offer offer = Offers() ? Offers()->MostRecentOffer() : nullptr;
+    Find<UIOfferPanel>()->SetOffer(offer, RenderTextureArea::RenderTarget::Opponent);
+    if (offer) Offers()->ReportShown(*offer);
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Template.h"
+#include "foundation/EventSubscriptions.h"
+#include "game/progression/money/Currency.h"
+#include "game/progression/offers/PlayerOffers.h"
+#include "game/progression/purchases/IAPManager.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/shell/Save.h"
+#include "phone/Phone.h"
+#include "platform/TestPhone.h"
+#include "platform/store/VorlaStore.h"
+
+// One run of the whole game, from the start to an open store. The data folder is
+// the phone's and outlives it.
+struct StoreRun {
+    World world;
+
+    StoreRun() {
+        LoadSceneFile("Boot");
+        if (!Waits(20, [] { return VorlaStore::IsStoreSetup() && Offers().m_networkOffersReceived; }))
+            throw std::runtime_error("the store stays closed");
+        Wait(1.5);  // what was paid meanwhile comes in, and offers are looked through
+    }
+    bool Waits(double seconds, const std::function<bool()>& isOver) {
+        for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) world.Frame(1 / 30.0);
+        return isOver();
+    }
+    void Wait(double seconds) {
+        Waits(seconds, [] { return false; });
+    }
+    // False when the purchase manager refuses.
+    bool Buy(const std::string& productId, const std::string& outcome = "succeed", double seconds = 1.5) {
+        world.Service<Phone>().SetNext("Store.Buy", outcome);
+        const bool hasStarted = Game::IAPManager()->StartPurchase(productId);
+        Wait(seconds);
+        return hasStarted;
+    }
+    static PlayerOffers& Offers() { return *Game::Player()->PlayerOffers(); }
+    static PlayerOffers::Offer Available(const std::string& productId) {
+        return Offers().GetAvailableOfferForProductId(productId);
+    }
+    static int Balance(std::string_view currency) { return Game::Currency()->GetBalance(currency); }
+    static int Gems() { return Balance(Currency::k_premium); }
+};

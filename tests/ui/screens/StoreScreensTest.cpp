@@ -1,0 +1,178 @@
+// The shop, as players use it: look, pay, change one's mind.
+#include <gmock/gmock.h>
+
+#include "engine/base/Clock.h"
+#include "engine/base/TextForms.h"
+#include "engine/device/Device.h"
+#include "game/progression/offers/PlayerOffers.h"
+#include "game/progression/purchases/AnnuityManager.h"
+#include "game/progression/purchases/IAPManager.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Save.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "phone/Phone.h"
+#include "platform/store/VorlaStore.h"
+#include "ui/screens/PlayedRace.h"
+#include "ui/screens/store/AnnuityItems.h"
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+// Before the game starts: prices are German, and it is no season for presents.
+struct SummerInGermany {
+    SummerInGermany() { TheHost().country = "DE"; }
+    ~SummerInGermany() { TheHost().country = country; }
+    const std::string country = TheHost().country;
+    TestClock clock;
+};
+
+class StoreScreens : public testing::Test, SummerInGermany, protected PlayedRace {
+protected:
+    StoreScreens() {
+        SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+        Waits(3, [&] { return player.IsSeen("TopBar/bar/shopButton") && VorlaStore::IsStoreSetup(); });
+        Offers().SetHasShownOfferThisSession(true);  // or it comes up by itself
+        player.Wait(1);
+    }
+    ~StoreScreens() override { EXPECT_THAT(errors, IsEmpty()); }
+
+    PlayerOffers& Offers() const { return *Game::Player()->PlayerOffers(); }
+    void OpenStore() {
+        player.Press("TopBar/bar/shopButton");
+        ASSERT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::Store); }));
+        player.Wait(0.6);
+    }
+    void SetNext(const char* operation, const char* outcome) { world.Service<Phone>().SetNext(operation, outcome); }
+    bool IsBusy() const { return Game::ScreenManager()->IsOverlayOpen(OverlayNames::LoadingOverlay); }
+    // What stands under that name in the store, or in one of its boxes.
+    std::string Says(const char* where, const char* name) const {
+        return player.Find(where).FindInTree(name)->FindInChildren<UIText>()->GetText();
+    }
+};
+
+TEST_F(StoreScreens, GemsAreThereOnceThePhoneHasTakenTheMoney) {
+    OpenStore();
+    player.Picture("store");
+    EXPECT_TRUE(player.IsSeen("noads/noAdsText"));
+    const int gems = Gems();
+    SetNext("Store.Buy", "ask");
+    player.Press("gems.pocket/buyButton");
+    player.Wait(1);
+    EXPECT_TRUE(IsBusy());
+    player.Picture("buysheet");
+    player.Press("PhoneBuySheet/sheet/payButton");
+    ASSERT_TRUE(Waits(2, [&] { return !IsBusy(); }));
+    EXPECT_EQ(Gems(), gems + 2000);
+    player.Wait(0.3);
+    EXPECT_EQ(Says("Store", "premiumText"), std::to_string(Gems()));
+    EXPECT_FALSE(player.IsSeen("noads/noAdsText")) << "who pays is spared anyway";
+
+    player.Strike(Key::Escape);
+    EXPECT_TRUE(Waits(1, [&] { return !IsOpen(PopupNames::Store); }));
+}
+
+TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
+    OpenStore();
+    for (const char* outcome : {"cancel", "fail PaymentDeclined", "fail AskParent", "silent"}) {
+        SetNext("Store.Buy", outcome);
+        player.Press("gems.pocket/buyButton");
+        player.Wait(0.2);
+        EXPECT_TRUE(IsBusy()) << outcome;
+        EXPECT_TRUE(Waits(33, [&] { return !IsBusy(); })) << outcome;
+        player.Wait(0.5);
+    }
+    Game::IAPManager()->StartPurchase("gems.bag");  // refused while that one runs
+    player.Press("gems.pocket/buyButton");
+    player.Wait(0.2);
+    EXPECT_FALSE(IsBusy());
+
+    player.Wait(2);
+    world.Service<Device>().SetReachability(Reachability::None);
+    player.Press("gems.pocket/buyButton");
+    EXPECT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::Popup_NoNetwork); }));
+}
+
+TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
+    OpenStore();
+    EXPECT_FALSE(player.IsSeen("tabRoot")) << "the starter offer has just begun";
+    player.Strike(Key::Escape);
+    player.Wait(1);
+    SaveManager::Current()->GetDataForStage(3)->m_totalRuns = 1;
+    player.Wait(1.2);
+    Offers().TriggerAnyNewOffers();
+    OpenStore();
+    ASSERT_TRUE(player.IsSeen("tabRoot"));
+    player.Press("offersTab");
+    player.Wait(0.5);
+    player.Picture("offers");
+    EXPECT_EQ(player.Find("offer.starter.gems").FindInTree("item1")->FindInTree("title")->Find<UIText>()->GetText(), "6000");
+    EXPECT_THAT(Says("offer.starter.gems", "offerEnds"), HasSubstr("6d 23h"));
+    EXPECT_THAT(Says("offer.starter.gems", "buyButton"), HasSubstr("1,99"));
+
+    const int gems = Gems();
+    player.Press("offer.starter.gems/buyButton");
+    ASSERT_TRUE(Waits(3, [&] { return Gems() == gems + 6000; }));
+    EXPECT_TRUE(Waits(1, [&] { return !IsBusy(); }));
+    player.Wait(0.5);
+
+    // A truck leads straight to the garage.
+    player.Press("offersTab");
+    player.Wait(0.5);
+    player.Press("offer.tank.early/buyButton");
+    ASSERT_TRUE(Waits(4, [&] { return IsOn(ScreenNames::VehicleSelect); }));
+    EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Tank")->IsUnlocked());
+    std::erase_if(errors, [](const std::string& error) { return error.find("analytics event") != error.npos; });
+}
+
+TEST_F(StoreScreens, ANewOfferComesUpByItselfOnceAndEndsInFrontOfThePlayer) {
+    AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
+    Offers().TriggerAnyNewOffers();
+    ASSERT_TRUE(Waits(3, [&] { return IsOpen(PopupNames::SpecialOffer_Popup); }));
+    player.Wait(0.6);
+    player.Picture("specialoffer");
+    Offers().MostRecentOffer()->m_duration = 0;
+    player.Wait(0.2);
+    EXPECT_FALSE(player.Find("SpecialOffer_Popup/frame/buyButton").Find<VorlaButton>()->IsInteractable());
+    player.Strike(Key::Escape);
+    EXPECT_TRUE(Waits(1, [&] { return !IsOpen(PopupNames::SpecialOffer_Popup); }));
+    player.Wait(3);
+    EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
+}
+
+TEST_F(StoreScreens, APassShowsItsDaysAndPaysThem) {
+    auto product = std::make_shared<VorlaStore::Product>();
+    product->m_sProductIdentifier = "pass.month";
+    product->m_sGameItem = "Annuity";
+    product->m_sReferencePrice = "4.99";
+    product->m_sFormattedPrice = "4,99 €";
+    Game::IAPManager()->m_products.push_back(product);
+    AnnuityManager& annuities = *Game::AnnuityManager();
+    annuities.m_annuities.resize(1);
+    annuities.m_annuities[0].iapName = "pass.month";
+    annuities.m_annuities[0].annuityType = AnnuityManager::AnnuityType::MONTHLY;
+    EXPECT_EQ(annuities.CheckAnnuitiesValid(), "");
+    annuities.Setup();
+    const std::string end = FormatDate(UtcNow() + TimeSpan::FromHours(36));
+    annuities.SetStateFromServer(
+        ValueMap{{"annuities", ValueMap{{"annuityList", ValueList{ValueMap{{"iapName", "pass.month"}, {"expiryDate", end}}}}}}});
+
+    VorlaScreenManager::OpenPopup(PopupNames::Annuity_Popup);
+    ASSERT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::Annuity_Popup); }));
+    player.Wait(0.6);
+    player.Picture("pass");
+    EXPECT_TRUE(player.IsSeen("monthly/activeObject"));
+    EXPECT_EQ(player.TextOf("monthly/activeObject/daysLeftString"), "1");
+    player.Press("Annuity_Popup/frame/claimButton");
+    EXPECT_TRUE(IsBusy());
+    EventRouter::Global().RouteEvent(AnnuityManager::AnnuityEvent::ClaimFail);
+    player.Wait(0.3);
+    EXPECT_FALSE(IsBusy());
+    EXPECT_TRUE(IsOpen(PopupNames::Annuity_Popup)) << "for another try";
+    EventRouter::Global().RouteEvent(AnnuityManager::AnnuityEvent::ClaimSuccess);
+    EXPECT_TRUE(Waits(1, [&] { return !IsOpen(PopupNames::Annuity_Popup); }));
+}
+
+}  // namespace
