@@ -36,6 +36,7 @@ public:
     Multicast<const std::string& /*productId*/> PurchaseHasFailed, PurchaseIsCancelled;
 
     static bool IsStoreSetup() { return false; }
+    std::string CountryCode() { return {}; }  // of the player's account with the store
     static void RequestProductList(bool /*force*/) {}
     bool AddProduct(const Product& product) {  // false when its id is there already
         return m_products.emplace(product.m_sProductIdentifier, product).second;

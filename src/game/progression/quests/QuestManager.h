@@ -11,6 +11,7 @@ public:
     bool AreQuestsAllClaimed() const { return true; }
     bool HasGotFirstQuests() const { return false; }
     void ApplyCoinsCollected(int /*numCoins*/) {}
+    void ApplyH2WPlayed() {}
     void SyncQuestStates(const Value& /*userProfile*/) {}
     void ApplyLatestABTestData() {}
     void RenderDebug() {}
