@@ -314,6 +314,7 @@ void UIMileCounter::SetUI(int mile) {
     m_number->SetText(std::to_string(mile));
     m_currentNumber->SetText(std::to_string(mile));
     if (!m_anim) return;
+    m_anim->GetObject().SetActive(mile > 0);  // the place before the first one stays free
     const bool isSuper = mile % 30 == 0, isJackpot = mile % 5 == 0;
     m_anim->SetFloat("JackpotState", isSuper ? 1 : isJackpot ? 0.5f : 0);
     m_jackpotText->SetText(isSuper     ? VorlaText::Localise(LocalisationKeys::HTW_SUPER_JACKPOT)
