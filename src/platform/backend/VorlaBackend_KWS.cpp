@@ -69,6 +69,7 @@ std::string UserBase() { return "/v2/apps/" + AppSettings::Get().m_kwsAppId + "/
 std::string UserPath(const std::string& operation) { return UserBase() + "/" + PathPart((*g_player)->KwsUserId()) + operation; }
 
 Value AsMap(const std::string& text) {
+    if (text.empty()) return {};  // "204 No Content"
     const Value answer = ParseJson(text);
     return answer.IsMap() ? answer : Value();
 }
@@ -247,7 +248,7 @@ Routine VorlaBackend_KWS::Send(std::string path, Value body, Success onSuccess, 
     }
     const auto call = GetWorld().Service<Http>().Send(std::move(request));
     co_await Until([&] { return call->IsDone(); });
-    const std::string answer = Mask(call->Body(), email.empty() ? (*g_player)->KwsParentEmail() : email);
+    const std::string answer = Mask(Mask(call->Body(), email), (*g_player)->KwsParentEmail());
     if (!call->Error().empty()) {
         LogError("[KWS " + std::string(isPost ? "POST" : "Get") + "] error: " + call->Error() + ", body: " + answer);
         onFailure(call->Status(), call->Error());

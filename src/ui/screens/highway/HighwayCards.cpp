@@ -130,6 +130,7 @@ void HighwayCardAnimHandler::ResetAnim() {
     for (const char* trigger : {"Intro", "Move", "Outro"}) m_animator->ResetTrigger(trigger);
     m_animator->SetBool("IsFail", false);
     m_animator->SetTrigger("Reset");
+    MakeCardsNotInteractable();  // until they are dealt
 }
 
 void HighwayCardAnimHandler::CardsAppear() {
@@ -286,7 +287,7 @@ void UIHighwayPrizeScrollerItem::OnIndexChanged(int index) {
 
 void UIHighwayPrizeScrollerItem::UpdatePrize(int index) {
     const auto* list = GetObject().FindInParents<UIHighwayPrizeManager>();
-    if (!list || index < 0 || index >= list->ItemCount()) return;
+    if (!list || index < 0 || static_cast<size_t>(index) >= list->Keys().size()) return;
     m_prizeString = list->Keys()[static_cast<size_t>(index)];
     std::shared_ptr<Sprite> picture = Highway().SpriteOf(m_prizeString);
     if (!picture) {

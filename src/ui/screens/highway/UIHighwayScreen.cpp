@@ -42,7 +42,7 @@ void UIHighwayScreen::OnWake() {
 
 void UIHighwayScreen::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
-    if (!WasEverOpen() && payload.IsNone() && !Game::HighwayManager()) return;
+    if (!Game::HighwayManager()) return;
     FirstMileUISetup();
     UIHighwayHelpPopupData help;
     help.ConfirmAction = [] { Tell(HighwayEventCode::Start); };
@@ -51,6 +51,7 @@ void UIHighwayScreen::RefreshContent(const Value& payload) {
 
 void UIHighwayScreen::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
+    if (!Game::HighwayManager()) return;
     if (Save* save = SaveManager::Current()) save->m_hasSeenHtwFtue = true;
     if (Run().currentStep != 1 || AnalyticsCollector::GetHtwTime() == 0) Highway().m_isPlayingHtw = true;
     SubscribeToEvent(VorlaBackend::Get()->ConnectionStateChanged,
@@ -60,8 +61,8 @@ void UIHighwayScreen::OnWillTransitionIn() {
 }
 
 void UIHighwayScreen::OnWillTransitionOut() {
-    if (Game::HighwayManager()) Highway().m_isPlayingHtw = false;
-    if (WasEverOpen()) {
+    if (Game::HighwayManager() && WasEverOpen()) {
+        Highway().m_isPlayingHtw = false;
         VorlaSaveManager::SaveLocal();
         VorlaSaveManager::SaveServer();
     }
