@@ -17,9 +17,12 @@ struct AppSettings {
     std::string m_termsPage, m_privacyPage;
     std::string m_inviteLink;
     std::string m_testAppIdentifier;
+    // The service that asks parents. Its address without a slash at the end; what isn't on this machine must be https.
+    std::string m_kwsUrl, m_kwsAppId, m_kwsClientId, m_kwsClientSecret, m_kwsClientName;
     std::string m_prefsCheckText;  // 8 characters; changing it makes every preference file unreadable
     FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_storePage, m_forumPage,
-           m_termsPage, m_privacyPage, m_inviteLink, m_testAppIdentifier, m_prefsCheckText)
+           m_termsPage, m_privacyPage, m_inviteLink, m_testAppIdentifier, m_kwsUrl, m_kwsAppId, m_kwsClientId, m_kwsClientSecret,
+           m_kwsClientName, m_prefsCheckText)
 
     static const AppSettings& Get();
 };

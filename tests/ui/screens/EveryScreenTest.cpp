@@ -32,7 +32,9 @@ TEST(EveryScreen, OpensAndCloses) {
         const std::string text = name.type->TextOf(name.number);
         if (FindAssetFile(text, ".xml").empty()) continue;
         if (text.starts_with("FTUE")) {  // tutorials explain what they find there
-            EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+            const bool isAtHome = text.starts_with("FTUE_HTW");
+            EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen,
+                                             isAtHome ? ScreenNames::MainScreen : ScreenNames::VehicleSelect);
             player.Wait(2);
             errors.clear();
         }

@@ -41,7 +41,8 @@ public:
                  m_coinText, m_premiumText, m_truckCurrencyIcon)
     MARKS({"m_workshopObject", FieldMark::Optional}, {"m_workshopAnim", FieldMark::Optional},
           {"m_premiumAnim", FieldMark::Optional}, {"m_workshopText", FieldMark::Optional},
-          {"m_premiumText", FieldMark::Optional})
+          {"m_premiumText", FieldMark::Optional}, {"m_truckAnim", FieldMark::Optional},
+          {"m_coinText", FieldMark::Optional}, {"m_truckCurrencyIcon", FieldMark::Optional})
 
 private:
     void OnCurrencyBalanceChanged(const std::string& name, int change);

@@ -4,9 +4,13 @@
 #include "engine/scene/World.h"
 #include "engine/ui/UIImage.h"
 #include "game/progression/StageInfo.h"
+#include "game/progression/SetLibrary.h"
+#include "game/progression/highway/HighwayManager.h"
 #include "game/progression/offers/PlayerOffers.h"
+#include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
+#include "game/shell/Save.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/backend/LoginManager.h"
@@ -22,6 +26,7 @@ void UITopBar::RefreshContent(const Value& payload) {
         if (m_levelsButton) m_levelsButton->SetInteractable(screen != ScreenNames::LevelSelect);
         if (m_vehiclesButton) m_vehiclesButton->SetInteractable(screen != ScreenNames::VehicleSelect);
     }
+    if (m_highwayButton) m_highwayButton->Setup();
     UpdateShopNotification();
     UpdateVehicleAndLevelButtons();
 }
@@ -37,6 +42,7 @@ void UITopBar::OnWillTransitionIn() {
                              GameEventCode::Network_BootSyncComplete}) {
         SubscribeToEvent(event, [this] { UpdateShopNotification(); });
     }
+    SubscribeToEvent(GameEventCode::Network_BootSyncComplete, [this] { CheckForForceHTW(); });
     SubscribeToEvent(VorlaStore::Get()->StoreSetup, [this] { UpdateShopNotification(); });
     StartRoutine(KeepNotificationFresh());
     UICurrencyOverlay::OnWillTransitionIn();
@@ -47,9 +53,10 @@ void UITopBar::OnWillTransitionOut() {
     UICurrencyOverlay::OnWillTransitionOut();
 }
 
-// Offers end by the clock, which tells nobody.
+// Offers end by the clock, which tells nobody, and the card road opens by it.
 Routine UITopBar::KeepNotificationFresh() {
     while (true) {
+        if (m_highwayButton) m_highwayButton->Setup();
         UpdateShopNotification();
         co_await RealSeconds(1);
     }
@@ -59,6 +66,20 @@ void UITopBar::OnConnectionStateChanged(bool isConnected) {
     Brakkon2LoginManager* login = Game::LoginManager();
     if (isConnected && VorlaBackend::IsLoggedIn() && login && login->m_loginSucceeded && !login->HasSynced()) login->SyncServer();
     UpdateShopNotification();
+    if (m_highwayButton) m_highwayButton->Setup();
+}
+
+// Whoever hasn't seen the card road yet is led there, unless something else is new.
+void UITopBar::CheckForForceHTW() {
+    const HighwayManager* highway = Game::HighwayManager();
+    const VorlaScreenManager* screens = Game::ScreenManager();
+    const VorlaScreenBase* current = screens ? screens->CurrentScreen() : nullptr;
+    const Save* save = SaveManager::Current();
+    if (!highway || !current || !save || save->m_hasSeenHtwFtue || !highway->IsUnlocked() || !highway->HasParentalPermission()) return;
+    const bool isAtHome = current->ScreenName() == ScreenNames::MainScreen || current->ScreenName() == ScreenNames::VehicleSelect;
+    if (!isAtHome || screens->IsAnyPopupOpen() || Game::SetLibrary()->GetPendingStageUnlock() || !Game::LoginManager()->HasSynced()) return;
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::HighwayUnlockPopup, Value(true)});
+    AnalyticsCollector::Get()->HighwayStart();
 }
 
 void UITopBar::UpdateShopNotification() {

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "ui/framework/VorlaButton.h"
+#include "ui/screens/highway/UIHighwayButton.h"
 #include "ui/screens/menu/CurrencyOverlays.h"
 
-// The bar above the menus: the ways to the stages and the trucks, with pictures
-// of what is chosen now, the shop, and what the player has. A tab says where it
-// leads, and the current screen decides whether and how to go there.
+// The bar above the menus: the ways to the stages, the trucks and the card road,
+// the shop, and what the player has. A tab says where it leads, and the current
+// screen decides whether and how to go there.
 class UITopBar : public UICurrencyOverlay {
 public:
     void RefreshContent(const Value& payload) override;
@@ -16,13 +17,14 @@ public:
     void OnLevelTabClicked();
     void OnStoreClicked();
 
+    Ref<UIHighwayButton> m_highwayButton;
     Ref<VorlaButton> m_shopButton, m_levelsButton, m_vehiclesButton;
     Ref<Object> m_shopNotificationIcon;
     Ref<VorlaText> m_levelNumber;
     Ref<UIImage> m_levelIcon, m_vehicleIcon;
-    FIELDS_AFTER(UICurrencyOverlay, m_shopButton, m_levelsButton, m_vehiclesButton, m_shopNotificationIcon, m_levelNumber,
+    FIELDS_AFTER(UICurrencyOverlay, m_highwayButton, m_shopButton, m_levelsButton, m_vehiclesButton, m_shopNotificationIcon, m_levelNumber,
                  m_levelIcon, m_vehicleIcon)
-    MARKS({"m_shopButton", FieldMark::Optional}, {"m_levelsButton", FieldMark::Optional},
+    MARKS({"m_highwayButton", FieldMark::Optional}, {"m_shopButton", FieldMark::Optional}, {"m_levelsButton", FieldMark::Optional},
           {"m_vehiclesButton", FieldMark::Optional}, {"m_shopNotificationIcon", FieldMark::Optional},
           {"m_levelNumber", FieldMark::Optional}, {"m_levelIcon", FieldMark::Optional},
           {"m_vehicleIcon", FieldMark::Optional})
@@ -31,6 +33,7 @@ public:
 private:
     void OnConnectionStateChanged(bool isConnected);
     void UpdateShopNotification();
+    void CheckForForceHTW();
     void UpdateVehicleAndLevelButtons();
     Routine KeepNotificationFresh();
 };

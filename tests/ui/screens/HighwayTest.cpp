@@ -1,0 +1,317 @@
+// Plays the card road as a player does, in the whole game.
+#include <cmath>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Json.h"
+#include "engine/base/TextForms.h"
+#include "engine/physics/Body.h"
+#include "engine/ui/UISelectable.h"
+#include "game/progression/StageInfo.h"
+#include "game/progression/highway/HighwayCalculator.h"
+#include "game/progression/highway/HighwayEventCode.h"
+#include "game/progression/highway/HighwayManager.h"
+#include "game/progression/highway/HighwayScene.h"
+#include "game/progression/looks/CustomisationData.h"
+#include "game/progression/looks/CustomisationManager.h"
+#include "game/shell/Save.h"
+#include "game/vehicle/TruckLibrary.h"
+#include "platform/analytics/VorlaAnalytics.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "ui/screens/PlayedRace.h"
+
+namespace {
+
+using Rules = HighwayCalculator;
+
+struct Highway : PlayedRace {
+    TestClock clock;  // decides what is drawn
+
+    Highway() {
+        SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+        for (const auto& stage : Game::SetLibrary()->Stages()) {
+            if (stage->m_id <= 2) stage->DebugSetCompleted(true);
+        }
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+        player.Wait(1);
+    }
+    HighwayManager& Manager() const { return *Game::HighwayManager(); }
+    const HighwayManager::HighwayState& Run() const { return Manager().CurrentState(); }
+    int Nuts() const { return Game::Currency()->GetBalance(Currency::k_workshop); }
+
+    void Enter() {
+        player.Press("highwayButton");
+        ASSERT_TRUE(Waits(3, [&] { return IsOpen(PopupNames::HighwayHelpPopup); }));
+        player.Wait(0.5);
+        player.Press("HighwayHelpPopup/frame/confirmButton");
+    }
+    bool IsDealt() const { return player.Find("card1/button").Find<UISelectable>()->Interactable(); }
+    void Pick(int card) {
+        ASSERT_TRUE(Waits(10, [&] { return IsDealt(); })) << "mile " << Run().currentStep;
+        player.Wait(0.3);
+        player.Press("card" + std::to_string(card) + "/button");
+        player.Wait(2.3);
+    }
+    void Continue() { player.Press("continueButton"); }
+
+    // Turns the clock to a moment at which the next mile ends so.
+    void MakeNextMile(bool isLost) {
+        const std::string run = VorlaPlayerPrefs::GetString(Rules::k_stateKey);
+        for (int i = 0; i < 1000; ++i) {
+            clock.Advance(0.001);
+            Rules trial;
+            const bool isRight = trial.Continue()["state"]["currentStepLost"].AsBool() == isLost;
+            VorlaPlayerPrefs::SetString(Rules::k_stateKey, run);
+            if (isRight) return;
+        }
+        FAIL() << "no such mile";
+    }
+};
+
+TEST(Highway, APrizeIsWonBankedAndPaidOnce) {
+    Highway road;
+    road.Enter();
+    road.Pick(2);
+    const HighwayManager::HighwayPrize won = road.Run().currentPrize;
+    EXPECT_TRUE(road.player.IsSeen("continueButton"));
+    road.MakeNextMile(false);
+    road.Continue();
+    EXPECT_EQ(road.Run().currentStep, 2);
+    EXPECT_EQ(road.Run().cumulativePreviousPrizes.m_prizeAmounts, won.m_prizeAmounts);
+    road.Pick(1);
+
+    road.player.Press("claimButton");
+    road.player.Wait(0.7);
+    road.player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
+    ASSERT_TRUE(road.Waits(2, [&] { return road.IsOpen(PopupNames::HighwayRewardPopup); }));
+    for (const auto& [currency, amount] : won.m_prizeAmounts)
+        EXPECT_EQ(Game::Currency()->GetBalance(currency), amount) << currency << ", without the second mile's card";
+    EventRouter::Global().RouteEvent(HighwayEventCode::AwardAllPrizes);
+    for (const auto& [currency, amount] : won.m_prizeAmounts)
+        EXPECT_EQ(Game::Currency()->GetBalance(currency), amount) << "a second press pays nothing";
+
+    road.player.Wait(0.7);
+    road.player.Press("HighwayRewardPopup/frame/confirmButton");
+    ASSERT_TRUE(road.Waits(10, [&] { return road.IsOn(ScreenNames::MainScreen); }));
+    road.player.Wait(1.2);
+    EXPECT_EQ(road.world.TimeScale(), 1);
+    EXPECT_TRUE(Game::Player()->LoadedTruck()->TruckController()->GetObject().IsActive());
+    EXPECT_TRUE(road.player.IsSeen("highwayButton/timerObject"));
+    EXPECT_EQ(road.player.TextOf("timerText").substr(0, 3), "23:");
+    EXPECT_FALSE(road.player.Find("highwayButton").Find<UISelectable>()->Interactable());
+    EXPECT_EQ(road.errors, std::vector<std::string>());
+}
+
+TEST(Highway, ARoadblockIsBoughtOffOrEndsTheRun) {
+    Highway road;
+    Game::Currency()->SetBalance(Currency::k_premium, 250);
+    road.Enter();
+    road.Pick(1);
+    road.MakeNextMile(true);
+    road.Continue();
+    const int bank = road.Run().cumulativePreviousPrizes.Amount(Currency::k_premium);
+
+    // The first one of a player's life is free, and the mile is dealt again without it.
+    road.Pick(3);
+    EXPECT_EQ(road.player.TextOf("selectedCards/button/animPanel/amount"), "Roadblock");
+    EXPECT_FALSE(road.player.Find("claimButton").Find<UISelectable>()->Interactable());
+    road.Continue();
+    road.player.Wait(0.7);
+    EXPECT_EQ(road.player.TextOf("payButton/value"), "0");
+    EXPECT_TRUE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE_HTW_Bomb));
+    road.player.Press("payButton");
+    EXPECT_EQ(road.Gems(), 250);
+    EXPECT_FALSE(road.Run().currentStepIsRoadblock);
+    EXPECT_EQ(road.Run().lostPrizesThisStep.size(), 2u);
+    road.Pick(3);
+    EXPECT_NE(road.player.TextOf("selectedCards/button/animPanel/amount"), "Roadblock");
+
+    // The second costs, and the third more than there is.
+    for (const auto& [price, isPaid] : {std::pair(200, true), {1000, false}}) {
+        road.MakeNextMile(true);
+        road.Continue();
+        road.Pick(2);
+        road.Continue();
+        road.player.Wait(0.7);
+        EXPECT_EQ(road.player.TextOf("payButton/value"), std::to_string(price));
+        road.player.Press("payButton");
+        EXPECT_EQ(road.Gems(), 50);
+        EXPECT_EQ(road.Run().currentStepIsRoadblock, !isPaid);
+        if (isPaid) road.Pick(1);
+    }
+    road.player.Wait(0.7);
+    EXPECT_GE(road.Run().cumulativePreviousPrizes.Amount(Currency::k_premium), bank);
+    road.player.Press("loseButton");
+    road.player.Wait(0.7);
+    road.player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
+    EXPECT_TRUE(road.Run().ended);
+    ASSERT_TRUE(road.Waits(12, [&] { return road.IsOn(ScreenNames::MainScreen); })) << "once the truck has landed";
+    EXPECT_EQ(road.Gems(), 50) << "the bank is lost";
+    EXPECT_EQ(road.errors, std::vector<std::string>());
+}
+
+TEST(Highway, EachMileHasItsCheckpoint) {
+    Highway road;
+    road.Enter();
+    const auto xOf = [&](const char* gate) { return road.player.Find(gate).Position().x; };
+    float last = 0;
+    for (int mile = 1; mile <= 6; ++mile) {
+        road.Pick(1 + mile % 4);
+        const auto* scene = road.world.Find<HighwaySceneManager>();
+        const float truck = scene->m_truck->RigidBodyNear()->Position().x;
+        const char* gate = mile == 5 ? "GateJackpot" : mile == 1 || mile == 3 || mile == 6 ? "GateA" : "GateB";
+        EXPECT_LT(std::abs(xOf(gate) - truck), 6) << gate << " of mile " << mile;
+        EXPECT_GT(truck - last, 40);
+        EXPECT_LT(truck - last, 110) << "a mile must not drag";
+        EXPECT_LT(road.world.TimeScale(), 0.01);
+        last = truck;
+        road.MakeNextMile(false);
+        road.Continue();
+    }
+    EXPECT_EQ(road.errors, std::vector<std::string>());
+}
+
+TEST(Highway, IsClosedUntilItsStageIsDriven) {
+    Highway road;
+    for (const auto& stage : Game::SetLibrary()->Stages()) stage->DebugSetCompleted(false);
+    road.player.Wait(1.2);
+    road.player.Press("highwayButton");
+    EXPECT_TRUE(road.Waits(1, [&] { return road.IsOpen(PopupNames::PopupHtWUnlockCriteria); }));
+}
+
+// --- The rules alone
+
+struct Rulebook : Highway {
+    Rulebook() { VorlaPlayerPrefs::DeleteKey(Rules::k_stateKey); }
+    Value NextWith(Rules& rules) {
+        clock.Advance(0.0137);
+        return rules.Continue();
+    }
+};
+
+TEST(HighwayRules, AStoredMileIsDealtAgainTheSame) {
+    Rulebook book;
+    Rules rules;
+    rules.GetState();
+    for (int i = 0; i < 12; ++i) book.NextWith(rules);
+    const Value before = rules.StoredState();
+    book.clock.Advance(500);
+    Rules later;
+    EXPECT_EQ(later.StoredState(), before);
+    EXPECT_EQ(later.GetState(), before);
+}
+
+TEST(HighwayRules, TheNextRunWaits24HoursFromTheStartOfTheLast) {
+    Rulebook book;
+    Rules rules;
+    rules.GetState();
+    const DateTime start = Game::ServerTime();
+    const Value ended = rules.FinishRun();
+    EXPECT_EQ(rules.GetState(), ended);
+    EXPECT_FALSE(rules.NeedsReset());
+    EXPECT_NEAR((rules.ResetTime() - start).TotalHours(), 24, 0.01);
+    Game::Get()->ParseResponseForServerTime(
+        ValueMap{{"serverTime", FormatServerDate(start + TimeSpan::FromHours(24.01))}});
+    EXPECT_TRUE(rules.NeedsReset());
+    const Value fresh = rules.GetState();
+    EXPECT_FALSE(fresh["state"]["ended"].AsBool());
+    EXPECT_EQ(fresh["state"]["step"].AsInt(), 1);
+}
+
+TEST(HighwayRules, RetriesGetDearer) {
+    Rulebook book;
+    Rules rules;
+    std::vector<int> prices{rules.GetState()["retryPrice"]["hardCurrency1"].AsInt()};
+    for (int i = 0; i < 10; ++i) prices.push_back(rules.Retry()["retryPrice"]["hardCurrency1"].AsInt());
+    EXPECT_EQ(prices, (std::vector{0, 200, 1000, 4000, 6500, 12000, 28000, 60000, 85000, 85000, 85000}));
+}
+
+TEST(HighwayRules, WhatIsOwnedBecomesNuts) {
+    Rulebook book;
+    Game::CustomisationManager()->SetOwnershipAll(true);
+    Rules rules;
+    rules.GetState();
+    int exchanged = 0;
+    for (int mile = 2; mile <= Rules::k_lastMile; ++mile) {
+        const Value state = book.NextWith(rules)["state"];
+        ValueList cards = *state["lostPrizes"].List();
+        cards.push_back(state["currentPrize"]);
+        for (const Value& card : cards) {
+            EXPECT_TRUE(card["customisations"].IsNone()) << "mile " << mile;
+            if (card["exchanged"].IsNone()) continue;
+            ++exchanged;
+            const auto item = Game::CustomisationManager()->Data().GetItem(card["exchanged"].AsText());
+            EXPECT_EQ(card["hardCurrency2"].AsInt(), item->m_saleValue);
+        }
+    }
+    EXPECT_GT(exchanged, 10);
+}
+
+TEST(HighwayRules, DamagedRunsAndTablesDoNoHarm) {
+    Rulebook book;
+    for (const char* text : {"{", "[]", R"({"retryPrice":{"hardCurrency1":5}})", R"({"state":null})", R"({"state":{"step":-3}})"}) {
+        VorlaPlayerPrefs::SetString(Rules::k_stateKey, text);
+        Rules rules;
+        EXPECT_FALSE(rules.HasCurrentState()) << text;
+        EXPECT_EQ(rules.GetState()["state"]["step"].AsInt(), 1) << text;
+    }
+}
+
+// As the table promises: the mean of what the runs win is what its weights come to.
+TEST(HighwayRules, TenThousandRunsPayWhatTheTablePromises) {
+    constexpr int k_runs = 10000, k_miles = 6;
+    Rulebook book;
+    const auto table = FromJson<std::vector<Rules::HighwayStepConfig>>(
+        VorlaAnalytics::GetABTestAttributeString("HighwayConfig", ""));
+
+    // Gems of each card, by its weights. Of two currency cards the second has the tier's second pack.
+    double promised = 0, promisedLost = 0;
+    for (int mile = 0; mile < k_miles; ++mile) {
+        const Rules::HighwayStepConfig& cards = table[static_cast<size_t>(mile)];
+        const bool hasRoadblock = cards.cards[3] == "Roadblock";
+        const auto gemsOf = [&](const std::vector<int>& weights, const std::vector<int>& packs, int onlyPack) {
+            double gems = 0;
+            for (size_t tier = 0; tier < weights.size(); ++tier) {
+                int place = 0;
+                for (int bit = 1; bit <= 64; bit *= 2) {
+                    if (!(packs[tier] & bit)) continue;
+                    const int value = bit == 1 ? cards.smallHCValue : bit == 2 ? cards.bigHCValue : 0;
+                    if (onlyPack < 0 || place == onlyPack) gems += weights[tier] / 100.0 * value;
+                    ++place;
+                }
+            }
+            return gems;
+        };
+        int currencyCards = 0;
+        for (const std::string& kind : cards.cards) {
+            const double chance = hasRoadblock ? 1 / 3.0 : 1 / 4.0;  // the roadblock's share falls on the others
+            if (kind == "Currency")
+                promised += chance * gemsOf(cards.currencyPrizeProbabilities, cards.currencyPrizes, currencyCards++);
+            if (kind == "Wildcard")
+                promised += chance * gemsOf(cards.wildcardPrizeProbabilities, cards.wildcardPrizes, -1);
+        }
+        promisedLost += hasRoadblock ? 0.25 : 0;
+    }
+
+    double won = 0, squares = 0;
+    int lost = 0;
+    Rules rules;
+    for (int run = 0; run < k_runs; ++run) {
+        rules.Reset();
+        book.clock.Advance(0.0137);
+        Value state = rules.GetState()["state"];
+        for (int mile = 2; mile <= k_miles; ++mile) {
+            lost += state["currentStepLost"].AsBool();
+            state = book.NextWith(rules)["state"];
+        }
+        lost += state["currentStepLost"].AsBool();
+        const double gems = state["prizes"]["hardCurrency1"].AsInt() + state["currentPrize"]["hardCurrency1"].AsInt();
+        won += gems;
+        squares += gems * gems;
+    }
+    const double mean = won / k_runs, deviation = std::sqrt((squares / k_runs - mean * mean) / k_runs);
+    EXPECT_NEAR(mean, promised, 4 * deviation);
+    EXPECT_NEAR(lost / double(k_runs), promisedLost, 0.04);
+    RecordProperty("gems", std::to_string(mean) + " of " + std::to_string(promised));
+}
+
+}  // namespace
