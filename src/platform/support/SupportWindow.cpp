@@ -143,9 +143,8 @@ void PhoneSupport::OnWake() {
 }
 
 void PhoneSupport::OnFrame() {
-    SupportDeskWindow::OnFrame();
-    const Input& input = GetWorld().Service<Input>();
-    if (m_writing->IsFocused() && input.WasPressed(Key::Return)) OnSend();
+    if (m_writing->IsFocused() && GetWorld().Service<Input>().WasPressed(Key::Return)) OnSend();
+    SupportDeskWindow::OnFrame();  // may be its last
 }
 
 void PhoneSupport::Show(const Wish& wish) {

@@ -10,6 +10,7 @@
 #include "platform/localisation/Language.h"
 #include "platform/support/VorlaSupport.h"
 #include "ui/screens/PlayedRace.h"
+#include "ui/screens/inbox/CampaignViews.h"
 
 using testing::Contains;
 using testing::HasSubstr;
@@ -67,6 +68,9 @@ protected:
         for (const auto& [key, value] : more) message[key] = value;
         return message;
     }
+    void Look(const std::string& name) {
+        if (std::getenv("PICTURES")) player.Picture(name);
+    }
     void OpenInbox() {
         player.Wait(0.5);
         player.Press("campaignbutton");
@@ -88,7 +92,7 @@ TEST_F(Inbox, APresentIsPaidOnceWhateverHappensToItsMessage) {
     OpenInbox();
     EXPECT_EQ(player.TextOf("campaignPanel/titleText"), "About present");
     EXPECT_EQ(Gems(), gems + 30);
-    player.Press("Item1");
+    player.Tap(RectOf(world.Find<CampaignScrollRect>()->Items()[1]->GetObject()).ScreenRect().Centre());
     player.Wait(0.3);
     EXPECT_EQ(player.TextOf("campaignPanel/titleText"), "About news");
     EXPECT_FALSE(player.IsSeen("messageNotification"));
@@ -112,7 +116,8 @@ TEST_F(Inbox, APresentIsPaidOnceWhateverHappensToItsMessage) {
     OpenInbox();
     Leave();
     EXPECT_EQ(Gems(), gems + 30);
-    Serve({Message("present", 366, 50)});  // next year's
+    Serve({Message("news", 2, 0)});
+    Serve({Message("present", 340, 50)});  // it comes back each year
     OpenInbox();
     EXPECT_EQ(Gems(), gems + 80);
     errors.clear();  // of the lost request
@@ -131,6 +136,7 @@ TEST_F(Inbox, AMessageForTheWholeScreenComesOnce) {
     ASSERT_TRUE(IsOpen(PopupNames::CampaignInterstitial));
     EXPECT_EQ(player.TextOf("CampaignInterstitial/frame/title"), "About first");
     EXPECT_TRUE(HearsFromServer([&] { return player.IsSeen("CampaignInterstitial/frame/image/imageMain"); }));
+    Look("CampaignInterstitial");
     player.Press("CampaignInterstitial/frame/ctaButton");
     player.Wait(1);
     EXPECT_FALSE(IsOpen(PopupNames::CampaignInterstitial));
@@ -148,21 +154,24 @@ TEST_F(Inbox, AMessageForTheWholeScreenComesOnce) {
 TEST_F(Inbox, TheDeskFindsArticlesAndAnswersWhatIsWritten) {
     VorlaSupport::ShowFAQ();
     player.Wait(0.5);
+    Look("SupportTopics");
     EXPECT_THAT(player.Texts(), Contains("Which keys do I press?"));
     player.Find("search").Find<UIInputField>()->SetText("no SOUND");
     player.Wait(0.1);
     EXPECT_THAT(player.Texts(), Contains("I hear nothing"));
     player.Press("PhoneSupport/sheet/list/topics");
     EXPECT_THAT(player.TextOf("articleText"), HasSubstr("muted"));
+    Look("SupportArticle");
 
     player.Press("writeButton");
     player.Wait(2);
     EXPECT_THAT(player.Texts(), Contains(HasSubstr("I’m Kim")));
-    player.Find("writing").Find<UIInputField>()->SetText("My truck needs a crown");
+    player.Find("writing").Find<UIInputField>()->SetText("Who gets a crown?");
     player.Press("sendButton");
     player.Wait(3);
-    EXPECT_THAT(player.Texts(), Contains("My truck needs a crown"));
+    EXPECT_THAT(player.Texts(), Contains("Who gets a crown?"));
     EXPECT_THAT(player.Texts(), Contains(HasSubstr("Have a look: What do crowns do?")));
+    Look("SupportTalk");
     player.Press("PhoneSupport/sheet/chat/group/answers");
     EXPECT_EQ(player.TextOf("articleTitle"), "What do crowns do?");
     player.Strike(Key::Escape);

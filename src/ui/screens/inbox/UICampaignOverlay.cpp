@@ -97,6 +97,7 @@ void UICampaignOverlay::OnCampaignsSelected(const Value& parameter) {
 }
 
 void UICampaignOverlay::OnCampaignsUpdated(const CampaignList& list) {
+    if (m_noCampaignsContainer->IsActive()) return RefreshContent({});  // the first ones have come
     CampaignList campaigns = list;
     SortByDate(campaigns);
     m_campaignScrollRect->Init(campaigns, -1);  // the panel goes on showing what it shows
