@@ -50,7 +50,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
                      and PICTURES=FOLDER leaves there what was seen
   --screen NAME      open a screen, popup or overlay with sample values, and show each
                      change of its files at once; with --picture FILE it draws that
-                     and ends, also without a display
+                     in three shapes of the screen and ends, also without a display
   -reset             forget all progress and settings
   -skiptutorial      leave out the introduction
   -unlockAll         open all trucks and stages

@@ -49,7 +49,7 @@ void CreateVorlaSupport() {
     auto* handler = VorlaNotifications::Get()->Find<PushNotificationHandler>();
     if (!handler) return;
     if (handler->HasPushToken()) VorlaSupport::OnTokenReceived(handler->FcmPushNotificationToken());
-    if (handler->HasPushMessage()) VorlaSupport::OnFCMMessageReceived(handler->FcmPushNotificationData());
+    if (handler->HasPushMessage()) VorlaSupport::OnFCMMessageReceived(handler->FcmPushNotificationMessage().Data);
     handler->OnFCMPushTokenReceived.Add(&VorlaSupport::OnTokenReceived);
     handler->OnFCMPushNotificationReceivedAsData.Add(&VorlaSupport::OnFCMMessageReceived);
 }
