@@ -1,5 +1,7 @@
 #include "phone/RemoteValues.h"
 
+#include <limits>
+
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
@@ -23,11 +25,15 @@ public:
         for (const auto& [key, value] : phone.Load(k_kept)) m_active[key] = value.AsText();
     }
 
-    void Fetch(std::function<void(bool)> onEnd) override {
-        m_phone.Begin(k_fetch, [this, onEnd = std::move(onEnd)](const Outcome& outcome) {
+    void Fetch(std::function<void(bool)> onEnd, double cacheExpiry) override {
+        m_phone.Begin(k_fetch, [this, onEnd = std::move(onEnd), cacheExpiry](const Outcome& outcome) {
             const bool isDone =
                 outcome.result == PhoneResult::Succeed && m_phone.GetWorld().Service<Device>().IsOnline();
-            if (isDone) Download(outcome.data);
+            const double now = m_phone.GetWorld().Time().real;
+            if (isDone && now >= m_fetchedAt + cacheExpiry) {
+                Download(outcome.data);
+                m_fetchedAt = now;
+            }
             onEnd(isDone);
         });
     }
@@ -66,6 +72,7 @@ private:
 
     Phone& m_phone;
     Texts m_fetched, m_active;
+    double m_fetchedAt = -std::numeric_limits<double>::infinity();  // real time
 };
 
 PHONE_SERVICE(RemoteValues, SimulatedRemoteValues)

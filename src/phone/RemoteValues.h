@@ -16,7 +16,8 @@ public:
     using Texts = OrderedMap<std::string, std::string>;  // by key
 
     virtual ~RemoteValues() = default;
-    virtual void Fetch(std::function<void(bool isDone)> onEnd) = 0;
+    // Values that were fetched less than `cacheExpiry` seconds ago are good enough, and stay.
+    virtual void Fetch(std::function<void(bool isDone)> onEnd, double cacheExpiry = 0) = 0;
     virtual void Activate(std::function<void()> onEnd) = 0;
     virtual const Texts& Active() const = 0;
 };

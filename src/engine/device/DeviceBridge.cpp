@@ -4,26 +4,41 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
+#include <string_view>
 
 #include "engine/base/Codes.h"
 #include "engine/base/Log.h"
 
 namespace {
 
+using Schemes = std::span<const std::string_view>;
+
+constexpr std::array<std::string_view, 4> k_links = {"https://", "http://", "mailto:", "market://"};
+constexpr std::array<std::string_view, 3> k_pages = {"https://", "http://", "file://"};
+constexpr std::array<std::string_view, 1> k_mails = {"mailto:"};
+
 // Links come from servers too. What isn't a page, a mail or a shop could start any program.
-void Open(const std::string& url, std::initializer_list<std::string_view> schemes) {
+bool MayOpen(const std::string& url, Schemes schemes) {
     const bool isKnown = std::ranges::any_of(schemes, [&](std::string_view scheme) { return url.starts_with(scheme); });
-    if (!isKnown)
-        LogWarning("Not opened, it is no page: " + url);
-    else if (SDL_OpenURL(url.c_str()) != 0)
+    if (!isKnown) LogWarning("Not opened, it is no page: " + url);
+    return isKnown;
+}
+
+void Open(const std::string& url, Schemes schemes) {
+    if (MayOpen(url, schemes) && SDL_OpenURL(url.c_str()) != 0)
         LogError("Nothing on this machine opens " + url + ": " + SDL_GetError());
 }
 
 }  // namespace
 
-void DesktopBridge::OpenLink(const std::string& url) { Open(url, {"https://", "http://", "mailto:", "market://"}); }
+void HeadlessBridge::OpenLink(const std::string& url) {
+    if (MayOpen(url, k_links)) m_asked.push_back("open " + url);
+}
 
-void DesktopBridge::OpenWebView(const std::string& url) { Open(url, {"https://", "http://", "file://"}); }
+void DesktopBridge::OpenLink(const std::string& url) { Open(url, k_links); }
+
+void DesktopBridge::OpenWebView(const std::string& url) { Open(url, k_pages); }
 
 void DesktopBridge::Share(const std::string& text, const std::string& file) {
     SDL_SetClipboardText((text.empty() || file.empty() ? text + file : text + "\n" + file).c_str());
@@ -33,7 +48,7 @@ void DesktopBridge::Share(const std::string& text, const std::string& file) {
 void DesktopBridge::ComposeMail(const Mail& mail) {
     std::string url = "mailto:" + ToUrl(mail.to) + "?subject=" + ToUrl(mail.subject) + "&body=" + ToUrl(mail.body);
     if (!mail.attachment.empty()) url += "&attach=" + ToUrl(mail.attachment);
-    Open(url, {"mailto:"});
+    Open(url, k_mails);
 }
 
 std::optional<std::string> DesktopBridge::ShowAlert(const Alert& alert) {

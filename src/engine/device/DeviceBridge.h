@@ -45,10 +45,10 @@ public:
     std::optional<std::string> ShowAlert(const Alert& alert) override;
 };
 
-// Only notes down what was asked, for tests and the automation server.
+// Only notes down what was asked, for tests and the automation server. Refuses the same links.
 class HeadlessBridge final : public DeviceBridge {
 public:
-    void OpenLink(const std::string& url) override { m_asked.push_back("open " + url); }
+    void OpenLink(const std::string& url) override;
     void OpenWebView(const std::string& url) override { m_asked.push_back("view " + url); }
     void Share(const std::string& text, const std::string& file) override { m_asked.push_back("share " + text + file); }
     void ComposeMail(const Mail& mail) override { m_asked.push_back("mail " + mail.to + " " + mail.subject); }

@@ -106,6 +106,7 @@ public:
         : m_line(std::move(line)),
           m_easy(curl_easy_init()),
           m_secondsLeft(request.timeout),
+          m_largestAnswer(request.largestAnswer),
           m_isToOwnServer(isToOwnServer),
           m_sent(request.body.value_or("")) {
         for (const auto& [name, value] : request.headers) {
@@ -136,6 +137,7 @@ public:
         curl_easy_setopt(m_easy, CURLOPT_WRITEDATA, this);
         curl_easy_setopt(
             m_easy, CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t one, size_t count, RealCall* call) {
+                if (call->m_body.size() + one * count > call->m_largestAnswer) return size_t(0);  // ends the call
                 call->m_body.append(bytes, one * count);
                 return one * count;
             });
@@ -204,6 +206,7 @@ private:
     CURL* m_easy;
     curl_slist* m_sentHeaders = nullptr;
     double m_secondsLeft;
+    size_t m_largestAnswer;
     bool m_isToOwnServer;
     Clock::time_point m_lastWait = Clock::now();
     std::string m_sent;
@@ -251,6 +254,17 @@ std::shared_ptr<HttpCall> Http::Send(HttpRequest request) {
     auto call = std::make_shared<MadeUpCall>(std::move(request));
     m_madeUp.push_back(call);
     return call;
+}
+
+bool Http::IsPrivate(std::string_view url) const {
+    if (url.starts_with("https://")) return true;
+    constexpr std::string_view k_plain = "http://";
+    if (!url.starts_with(k_plain)) return false;
+    url.remove_prefix(k_plain.size());
+    const std::string_view server = url.substr(0, url.find_first_of("/?#"));
+    if (server.find('@') != server.npos) return false;  // what stands before it is no server
+    const std::string_view name = server.substr(0, server.rfind(':'));
+    return name == "localhost" || name == "127.0.0.1" || m_servers.Has(name);
 }
 
 void Http::Update() {

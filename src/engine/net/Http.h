@@ -21,6 +21,7 @@ struct HttpRequest {
     std::optional<std::string> body = {};
     std::string user = {}, password = {};  // Basic authorisation
     double timeout = 30;                   // s of real time, for the whole answer
+    size_t largestAnswer = 64 << 20;       // bytes; a longer one is an error
 };
 
 // Bodies with the content type that belongs to them.
@@ -80,6 +81,8 @@ public:
     void SetOnline(bool isOnline) { m_isOnline = isOnline; }
     // "http://NAME/…" leads to a server on this machine. Its port is asked for with each request.
     void NameServer(const std::string& name, std::function<int()> port) { m_servers[name] = std::move(port); }
+    // Whether nobody on the way can read along: encrypted, or on this machine.
+    bool IsPrivate(std::string_view url) const;
 
 private:
     class Line;  // curl's side

@@ -4,6 +4,7 @@
 #include <stb/stb_image_write.h>
 
 #include <algorithm>
+#include <chrono>
 #include <fstream>
 #include <future>
 #include <stdexcept>
@@ -58,20 +59,28 @@ Texture::~Texture() {
 std::shared_ptr<Texture> Texture::FromFile(const std::string& file) {
     std::ifstream in(file, std::ios::binary);
     if (!in) throw std::runtime_error("it can't be read");
-    std::vector<char> bytes{std::istreambuf_iterator<char>(in), {}};
+    return FromBytes(file, {std::istreambuf_iterator<char>(in), {}});
+}
+
+std::shared_ptr<Texture> Texture::FromBytes(const std::string& name, std::string bytes, int largestSide) {
     const std::shared_ptr<Texture> texture(new Texture);
     int channels = 0;
     if (!stbi_info_from_memory(reinterpret_cast<const stbi_uc*>(bytes.data()), static_cast<int>(bytes.size()),
                                &texture->m_width, &texture->m_height, &channels)) {
         throw std::runtime_error("it is neither PNG nor JPEG");
     }
+    if (std::max(texture->m_width, texture->m_height) > largestSide) throw std::runtime_error("it is too large");
     texture->m_isCubemap = texture->m_width == 6 * texture->m_height;
     const auto decode = [bytes = std::move(bytes)] {
         int width = 0, height = 0;
         return Decode(std::as_bytes(std::span(bytes)), width, height);
     };
-    texture->m_loading = std::make_unique<Loading>(file, std::async(std::launch::async, decode));
+    texture->m_loading = std::make_unique<Loading>(name, std::async(std::launch::async, decode));
     return texture;
+}
+
+bool Texture::IsDecoded() const {
+    return !m_loading || m_loading->pixels.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
 void Texture::FinishLoading() const {

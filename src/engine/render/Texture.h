@@ -31,6 +31,9 @@ class Texture {
 public:
     Texture(int width, int height, Colour32 fill = {}, TextureFormat format = TextureFormat::RGBA8);
     static std::shared_ptr<Texture> FromFile(const std::string& file);  // throws std::runtime_error with the reason
+    // Of a file's bytes, such as came over the net. Likewise throws, also for a wider or higher one.
+    static std::shared_ptr<Texture> FromBytes(const std::string& name, std::string bytes, int largestSide = 16384);
+    bool IsDecoded() const;  // on another thread. Whoever needs the pixels before that waits for them
     ~Texture();
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;

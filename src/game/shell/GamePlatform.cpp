@@ -20,6 +20,7 @@
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/social/VorlaSocial.h"
 #include "platform/store/VorlaStore.h"
+#include "platform/support/SupportProviders.h"
 #include "platform/support/VorlaSupport.h"
 
 namespace {
@@ -38,7 +39,9 @@ void CreateSaveSystem() {
 
 // The support desk answers by push messages.
 void CreateVorlaSupport() {
-    VorlaSupport::Create()->Initialize();
+    const bool isEditor = TheHost().kind == HostKind::Editor;
+    VorlaSupport::Create()->Initialize({.SupportProvider = std::make_shared<SupportProvider>(
+                                            isEditor ? DefaultSupportProvider() : HelpShiftSupportProvider())});
     if (!VorlaNotifications::Exists()) return;
     auto* handler = VorlaNotifications::Get()->Find<PushNotificationHandler>();
     if (!handler) return;

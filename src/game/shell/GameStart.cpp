@@ -196,7 +196,7 @@ void Game::StartCampaigns() {
     campaigns.userAdvertisingId = VorlaCore::AdvertisingIdentifierWithFallback();
     campaigns.StartGettingCampaigns();
     campaigns.CampaignsUpdated.Add(&TellOfUnseenCampaigns);
-    TellOfUnseenCampaigns(campaigns.m_campaigns);
+    TellOfUnseenCampaigns(campaigns.AllCampaigns());
 }
 
 void Game::ShowFirstScreen() {

@@ -12,6 +12,10 @@ struct AppSettings {
     std::string m_logToken;  // of the log service, a secret
     std::string m_sharedServiceUrl;
     std::string m_productAnalyticsKey, m_attributionKey;  // by which these services know the game
+    std::string m_campaignServerUrl, m_campaignDevServerUrl;  // messages for the inbox
+    std::string m_campaignPassword;                           // a secret, as is the next
+    std::string m_serviceCredentials;  // "name:password" for services that have none of their own
+    std::string m_localServerUrl = "http://localhost:1114";
     std::string m_storePage;
     std::string m_forumPage;  // of the players
     std::string m_termsPage, m_privacyPage;
@@ -20,7 +24,8 @@ struct AppSettings {
     // The service that asks parents. Its address without a slash at the end; what isn't on this machine must be https.
     std::string m_kwsUrl, m_kwsAppId, m_kwsClientId, m_kwsClientSecret, m_kwsClientName;
     std::string m_prefsCheckText;  // 8 characters; changing it makes every preference file unreadable
-    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_storePage, m_forumPage,
+    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_campaignServerUrl,
+           m_campaignDevServerUrl, m_campaignPassword, m_serviceCredentials, m_localServerUrl, m_storePage, m_forumPage,
            m_termsPage, m_privacyPage, m_inviteLink, m_testAppIdentifier, m_kwsUrl, m_kwsAppId, m_kwsClientId, m_kwsClientSecret,
            m_kwsClientName, m_prefsCheckText)
 

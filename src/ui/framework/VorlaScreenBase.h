@@ -51,7 +51,7 @@ public:
     PopupNames PopupName() const { return m_popupName; }
     ScreenNames ScreenName() const { return m_screenName; }
     bool DisableGameRendering() const { return m_disableGameRendering; }
-    bool IgnoreRaycastBack() const { return m_ignoreRaycastBack || m_isOverlay; }
+    virtual bool IgnoreRaycastBack() const { return m_ignoreRaycastBack || m_isOverlay; }
     ScreenNames Source() const;  // from where it was entered, else its fallback
     VorlaScreenBase* SourceObj() const { return m_sourceObj.Get(); }
     class CanvasGroup* CanvasGroup() const {

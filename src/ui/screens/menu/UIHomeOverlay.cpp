@@ -90,7 +90,7 @@ void UIHomeOverlay::OnWillTransitionIn() {
     const VorlaCampaigns* campaigns = VorlaCampaigns::Exists() ? VorlaCampaigns::Get() : nullptr;
     SetShown(m_messageNotification.Get(),
              campaigns && campaigns->HasUnseenCampaigns(Campaign::IntentType::InboxMessage));
-    if (campaigns && campaigns->HasCampaigns(Campaign::IntentType::Interstitial))
+    if (campaigns && campaigns->HasUnseenCampaigns(Campaign::IntentType::Interstitial))
         VorlaScreenManager::OpenPopup(PopupNames::CampaignInterstitial);
     UIStandardOverlay::OnWillTransitionIn();
 }

@@ -1,0 +1,125 @@
+#include "platform/campaigns/Campaign.h"
+
+#include <array>
+
+#include "engine/base/TextForms.h"
+#include "engine/device/Device.h"
+#include "engine/device/HostInfo.h"
+#include "engine/scene/World.h"
+#include "platform/campaigns/CampaignAnalytics.h"
+#include "platform/campaigns/CampaignTexts.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/support/VorlaSupport.h"
+
+COMPONENT(Campaign)
+
+namespace {
+
+constexpr std::array<std::pair<LanguageCode, std::string_view>, 14> k_languages{{
+    {LanguageCode::DE, "de"},
+    {LanguageCode::ES, "es"},
+    {LanguageCode::ES_MX, "esmx"},
+    {LanguageCode::FI, "fi"},
+    {LanguageCode::FR, "fr"},
+    {LanguageCode::HU, "hu"},
+    {LanguageCode::IT, "it"},
+    {LanguageCode::JA, "ja"},
+    {LanguageCode::KO, "ko"},
+    {LanguageCode::NL, "nl"},
+    {LanguageCode::PT_BR, "ptbr"},
+    {LanguageCode::RU, "ru"},
+    {LanguageCode::ZH_CN, "zncn"},
+    {LanguageCode::ZH_TW, "zntw"},
+}};
+
+}  // namespace
+
+std::string Campaign::ActivationDate() const {
+    const std::string date = FormatDate(DateTime{DateTime::k_unixEpoch} +
+                                        TimeSpan::FromSeconds(static_cast<double>(TimeActivated()) / 1000));
+    return date.substr(0, date.find(' '));
+}
+
+template <class E>
+E Campaign::Parse(const std::string& text, const char* what, E fallback) const {
+    if (const auto value = EnumFromName<E>(text)) return *value;
+    if (const auto number = ParseInt64(text)) return static_cast<E>(*number);
+    WarningLog(FormatText("Unknown {0} type {1} Exception there is no such name", {what, text}));
+    return fallback;
+}
+Campaign::IntentType Campaign::Intent() const {
+    return Parse(m_campaignDetails.intent, "intent", IntentType::Unknown);
+}
+Campaign::ScheduleType Campaign::ScheduleTarget() const {
+    return Parse(m_campaignDetails.scheduleType, "schedule", ScheduleType::Continuous);
+}
+Campaign::CtaType Campaign::CtaTarget() const { return Parse(m_campaignDetails.ctaType, "cta", CtaType::None); }
+
+std::string Campaign::GetCtaTarget() const {
+    const CampaignDetails& details = m_campaignDetails;
+    const bool isAndroid = TheHost().isAndroid;
+    switch (CtaTarget()) {
+        case CtaType::Platform:
+            return isAndroid ? details.androidStoreUrl : details.appleStoreUrl;
+        case CtaType::Deeplink:
+            return isAndroid ? details.androidDeeplinkUrl : details.iOsDeeplinkUrl;
+        case CtaType::External:
+            return details.externalUrl;
+        case CtaType::Helpshift:
+            return details.helpshiftID;
+        default:
+            return {};
+    }
+}
+
+void Campaign::OpenCtaTarget() {
+    const CtaType type = CtaTarget();
+    if (type == CtaType::Helpshift) return VorlaSupport::ShowFAQQuestion(GetCtaTarget());
+    if (type == CtaType::Platform || type == CtaType::Deeplink || type == CtaType::External) OpenUrl(GetCtaTarget());
+}
+
+// It comes from a server. The bridge opens pages, mails and shops, and nothing else.
+void Campaign::OpenUrl(const std::string& url) const {
+    if (url.empty()) return ErrorLog("Error opening Url ");
+    World::Current().Service<Device>().Bridge().OpenLink(url);
+}
+
+std::string Campaign::Localised(std::string_view kind, std::string_view end) const {
+    return campaigns::TextOf(m_campaignDetails.messageLocales, k_languages, kind, end);
+}
+
+// --- Pictures
+
+void Campaign::GetCreativeTexture(const Tracked& receiver, CampaignPicture::Callback onComplete) {
+    const auto onError = [this](const std::string& error) {
+        ErrorLog("Error getting primary image! Error message: " + error);
+    };
+    m_creativeTexture.Get(*this, {m_campaignDetails.assetUrl, "CampaignImage_" + Id(), onError}, receiver,
+                          std::move(onComplete));
+}
+
+void Campaign::GetCreativeTextureThumbnail(const Tracked& receiver, CampaignPicture::Callback onComplete) {
+    const auto onError = [](const std::string& error) { LogError("Error getting thumbnail! Error message: " + error); };
+    m_thumbnail.Get(*this, {m_campaignDetails.thumbnailUrl, "CampaignThumb_" + Id(), onError}, receiver,
+                    std::move(onComplete));
+}
+
+void Campaign::PreLoadCreativeTexture() {
+    GetCreativeTexture(*this, [this](const auto& picture) {
+        picture ? InfoLog("Preloaded Campaign creative.") : ErrorLog("Failed to preload creative texture");
+    });
+}
+
+void Campaign::PreLoadCreativeTextureThumbnail() {
+    GetCreativeTextureThumbnail(*this, [this](const auto& picture) {
+        picture ? InfoLog("Preloaded Campaign creative texture thumbnail.")
+                : ErrorLog("Failed to preload creative texture thumbnail");
+    });
+}
+
+// --- Log
+
+void Campaign::DebugLog(const std::string& message) const { VorlaCampaignsLogging::DebugLog(LogPrefix() + message); }
+void Campaign::InfoLog(const std::string& message) const { VorlaCampaignsLogging::InfoLog(LogPrefix() + message); }
+void Campaign::WarningLog(const std::string& message) const { VorlaCampaignsLogging::WarningLog(LogPrefix() + message); }
+void Campaign::ErrorLog(const std::string& message) const { VorlaCampaignsLogging::ErrorLog(LogPrefix() + message); }

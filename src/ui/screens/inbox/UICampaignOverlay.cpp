@@ -1,0 +1,120 @@
+#include "ui/screens/inbox/UICampaignOverlay.h"
+
+#include <algorithm>
+
+#include "game/progression/money/Currency.h"
+#include "game/shell/Game.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/VorlaSaveManager.h"
+#include "ui/framework/VorlaButton.h"
+
+COMPONENT(UICampaignOverlay)
+
+namespace {
+
+// Which presents have been paid, by campaign, with the time at which that was
+// activated. Stands beside the money, in the same file and the same cloud: the
+// list of what the player has seen forgets, and can be lost.
+class PaidPresents {
+public:
+    bool Has(const Campaign& campaign) const {
+        const Value* paid = m_paid.Find(campaign.Id());
+        return paid && campaign.TimeActivated() < paid->AsInt64() + k_newAfter;
+    }
+    void Add(const Campaign& campaign) {
+        m_paid[campaign.Id()] = campaign.TimeActivated();
+        VorlaPlayerPrefs::SetString(k_key, ToJson(m_paid));
+    }
+
+private:
+    static constexpr const char* k_key = "PaidCampaigns";
+    // ms. A corrected message pays nothing again, the birthday of the next year does.
+    static constexpr int64_t k_newAfter = int64_t{180} * 24 * 3600 * 1000;
+
+    static ValueMap Read() {
+        try {
+            const Value paid = ParseJson(VorlaPlayerPrefs::GetString(k_key, "{}"));
+            return paid.IsMap() ? *paid.Map() : ValueMap();
+        } catch (const std::exception&) {
+            return {};
+        }
+    }
+    ValueMap m_paid = Read();
+};
+
+void SortByDate(CampaignList& campaigns) {  // oldest first
+    std::ranges::stable_sort(campaigns, {}, [](const Ref<Campaign>& campaign) { return campaign->TimeActivated(); });
+}
+
+}  // namespace
+
+void CampaignOverlayBase::RefreshContent(const Value& payload) {
+    VorlaScreenBase::RefreshContent(payload);
+    if (!m_closeButton) return;
+    m_closeButton->GetObject().SetActive(true);
+    m_closeButton->SetInteractable(true);
+}
+
+void CampaignOverlayBase::CloseOverlayAndPopup() {
+    Close();
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::CampaignPopup);
+}
+
+void UICampaignOverlay::RefreshContent(const Value& payload) {
+    CampaignOverlayBase::RefreshContent(payload);
+    CampaignList campaigns;
+    if (VorlaCampaigns::Exists()) {
+        campaigns = VorlaCampaigns::Get()->InboxCampaigns();
+        SortByDate(campaigns);
+        std::erase_if(campaigns, [](const Ref<Campaign>& campaign) {
+            return VorlaCampaigns::Get()->HasSeenCampaign(*campaign) && ContainsRewards(*campaign);
+        });
+    }
+    const bool hasContent = !campaigns.empty();
+    m_noCampaignsContainer->SetActive(!hasContent);
+    m_campaignPanel->GetObject().SetActive(hasContent);
+    m_campaignScrollRect->GetObject().SetActive(hasContent);
+    if (!hasContent) return;
+    m_campaignScrollRect->Init(campaigns, 0);
+    OnCampaignsSelected(campaigns.front().Get());
+}
+
+void UICampaignOverlay::OnWillTransitionIn() {
+    CampaignOverlayBase::OnWillTransitionIn();
+    if (VorlaCampaigns::Exists()) {
+        SubscribeToEvent(VorlaCampaigns::Get()->CampaignsUpdated,
+                         [this](const CampaignList& list) { OnCampaignsUpdated(list); });
+    }
+    SubscribeToEvent(GameEventCode::CampaignOverlay_CampaignSelected,
+                     [this](const EnumValue&, const Value& campaign) { OnCampaignsSelected(campaign); });
+}
+
+void UICampaignOverlay::OnCampaignsSelected(const Value& parameter) {
+    auto* campaign = parameter.AsObject<Campaign>();
+    if (!campaign) return LogError("CampaignOverlay:OnCampaignsSelected - expected to receive a valid Campaign.");
+    if (!VorlaCampaigns::Get()->HasSeenCampaign(*campaign)) RewardCampaignData(*campaign);
+    m_campaignPanel->RefreshData(campaign);
+}
+
+void UICampaignOverlay::OnCampaignsUpdated(const CampaignList& list) {
+    if (m_noCampaignsContainer->IsActive()) return RefreshContent({});  // the first ones have come
+    CampaignList campaigns = list;
+    SortByDate(campaigns);
+    m_campaignScrollRect->Init(campaigns, -1);  // the panel goes on showing what it shows
+}
+
+bool UICampaignOverlay::ContainsRewards(const Campaign& campaign) {
+    const auto data = campaign.GetCustomData<CampaignJsonData>();
+    return data && !data->currencyType.empty() && data->currencyAmount > 0;
+}
+
+bool UICampaignOverlay::RewardCampaignData(const Campaign& campaign) {
+    PaidPresents paid;
+    if (!ContainsRewards(campaign) || paid.Has(campaign)) return false;
+    const auto data = *campaign.GetCustomData<CampaignJsonData>();
+    CampaignAnalytics::CampaignRewarded(&campaign, data.currencyType, data.currencyAmount);
+    const SavedAsOne together;  // or a crash in between would pay it again
+    const bool isPaid = Game::Currency()->AddToBalance({data.currencyType, data.currencyAmount}, true, false);
+    if (isPaid) paid.Add(campaign);
+    return isPaid;
+}

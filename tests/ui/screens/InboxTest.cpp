@@ -1,0 +1,182 @@
+// Messages, presents and help, as players meet them on the main menu. All come over real HTTP.
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include "engine/base/Json.h"
+#include "engine/ui/UIControls.h"
+#include "game/shell/Save.h"
+#include "phone/Phone.h"
+#include "platform/campaigns/VorlaCampaigns.h"
+#include "platform/localisation/Language.h"
+#include "platform/support/VorlaSupport.h"
+#include "ui/screens/PlayedRace.h"
+#include "ui/screens/inbox/CampaignViews.h"
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+class Inbox : public testing::Test, protected PlayedRace {
+protected:
+    Inbox() {
+        SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+        EXPECT_TRUE(HearsFromServer([&] { return player.IsSeen("gasPedalButton"); }));
+        errors.clear();
+    }
+    ~Inbox() override { EXPECT_THAT(errors, IsEmpty()); }
+
+    bool HearsFromServer(const std::function<bool()>& isOver) {
+        for (int i = 0; i < 2000 && !isOver(); ++i) {
+            world.Frame(1 / 60.0);
+            usleep(1000);
+        }
+        return isOver();
+    }
+    void Serve(const ValueList& messages) {
+        ValueMap values;
+        for (const char* key : {"Welcome", "CardRoad", "Looks", "SnowWeek", "Ghosts", "Parents", "Sorry", "Birthday"})
+            values["QNCampaign" + std::string(key)] = "None";
+        for (const Value& message : messages) values["QNCampaign" + message["id"].AsText()] = message["id"];
+        phone.Write("phone/remote-values.json", ToJson(values));
+        phone.Write("phone/campaigns.json", ToJson(messages));
+        bool hasCome = false;
+        const int id = VorlaCampaigns::Get()->CampaignsUpdated.Add([&](const CampaignList&) { hasCome = true; });
+        world.Frame(400);  // the values of the last five minutes would do
+        VorlaCampaigns::Get()->ForceRefresh();
+        EXPECT_TRUE(HearsFromServer([&] { return hasCome; }));
+        VorlaCampaigns::Get()->CampaignsUpdated.Remove(id);
+    }
+    static Value Message(const std::string& id, int day, int gems, ValueMap more = {}) {
+        ValueMap message{
+            {"id", id},
+            {"name", id},
+            {"campaignVersion", 1},
+            {"intent", "InboxMessage"},
+            {"ctaType", "None"},
+            {"scheduleType", "Continuous"},
+            {"messageActive", true},
+            {"timeActivated", 1767254400000 + int64_t{day} * 86400000},
+            {"deactivationTime", 0},
+            {"assetUrl", "Welcome.png"},
+            {"thumbnailUrl", "WelcomeSmall.png"},
+            {"customData", gems ? R"({"currencyType": "Premium", "currencyAmount": )" + std::to_string(gems) + "}" : ""},
+            {"messageLocales", ValueMap{{"titleen", "About " + id}, {"en", "All of it"}, {"buttonen", "Read"}}}};
+        for (const auto& [key, value] : more) message[key] = value;
+        return message;
+    }
+    void Look(const std::string& name) {
+        if (std::getenv("PICTURES")) player.Picture(name);
+    }
+    void OpenInbox() {
+        player.Wait(0.5);
+        player.Press("campaignbutton");
+        ASSERT_TRUE(Waits(1, [&] { return player.IsSeen("UICampaignOverlay/frame"); }));
+        player.Wait(0.5);
+    }
+    void Leave() {
+        player.Strike(Key::Escape);
+        ASSERT_TRUE(Waits(1, [&] { return !player.IsSeen("UICampaignOverlay/frame"); }));
+        EXPECT_TRUE(IsOn(ScreenNames::MainScreen));
+        player.Wait(0.5);
+    }
+};
+
+TEST_F(Inbox, APresentIsPaidOnceWhateverHappensToItsMessage) {
+    Serve({Message("present", 1, 30), Message("news", 2, 0)});
+    EXPECT_TRUE(player.IsSeen("messageNotification"));
+    const int gems = Gems();
+    OpenInbox();
+    EXPECT_EQ(player.TextOf("campaignPanel/titleText"), "About present");
+    EXPECT_EQ(Gems(), gems + 30);
+    player.Tap(RectOf(world.Find<CampaignScrollRect>()->Items()[1]->GetObject()).ScreenRect().Centre());
+    player.Wait(0.3);
+    EXPECT_EQ(player.TextOf("campaignPanel/titleText"), "About news");
+    EXPECT_FALSE(player.IsSeen("messageNotification"));
+    Leave();
+
+    OpenInbox();  // what was unpacked is gone
+    EXPECT_EQ(player.TextOf("campaignPanel/titleText"), "About news");
+    EXPECT_THAT(player.Texts(), Not(Contains("About present")));
+    Leave();
+
+    world.Service<Phone>().SetNext("Server.Answer", "fail 503");
+    Serve({Message("present", 1, 30)});
+    OpenInbox();
+    EXPECT_TRUE(player.IsSeen("noCampaignsContainer"));
+    Leave();
+    Serve({Message("present", 1, 50, {{"campaignVersion", 2}})});  // a corrected one
+    OpenInbox();
+    EXPECT_EQ(player.TextOf("campaignPanel/titleText"), "About present");
+    Leave();
+    VorlaCampaigns::Get()->ClearSeenCampaigns();
+    OpenInbox();
+    Leave();
+    EXPECT_EQ(Gems(), gems + 30);
+    Serve({Message("news", 2, 0)});
+    Serve({Message("present", 340, 50)});  // it comes back each year
+    OpenInbox();
+    EXPECT_EQ(Gems(), gems + 80);
+    errors.clear();  // of the lost request
+}
+
+TEST_F(Inbox, AMessageForTheWholeScreenComesOnce) {
+    Serve({Message("second", 2, 0, {{"intent", "Interstitial"}}),
+           Message("first", 1, 0, {{"intent", "Interstitial"}, {"ctaType", "Helpshift"}, {"helpshiftID", "517"}})});
+    const auto comeHome = [&] {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::Options);
+        player.Wait(0.5);
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+        player.Wait(1);
+    };
+    comeHome();
+    ASSERT_TRUE(IsOpen(PopupNames::CampaignInterstitial));
+    EXPECT_EQ(player.TextOf("CampaignInterstitial/frame/title"), "About first");
+    EXPECT_TRUE(HearsFromServer([&] { return player.IsSeen("CampaignInterstitial/frame/image/imageMain"); }));
+    Look("CampaignInterstitial");
+    player.Press("CampaignInterstitial/frame/ctaButton");
+    player.Wait(1);
+    EXPECT_FALSE(IsOpen(PopupNames::CampaignInterstitial));
+    EXPECT_EQ(player.TextOf("PhoneSupport/sheet/article/articleTitle"), "What do crowns do?");
+    player.Press("PhoneSupport/sheet/doneButton");
+    player.Wait(0.5);
+    comeHome();
+    EXPECT_EQ(player.TextOf("CampaignInterstitial/frame/title"), "About second");
+    player.Strike(Key::Escape);
+    player.Wait(0.5);
+    comeHome();
+    EXPECT_FALSE(IsOpen(PopupNames::CampaignInterstitial));
+}
+
+TEST_F(Inbox, TheDeskFindsArticlesAndAnswersWhatIsWritten) {
+    VorlaSupport::ShowFAQ();
+    player.Wait(0.5);
+    Look("SupportTopics");
+    EXPECT_THAT(player.Texts(), Contains("Which keys do I press?"));
+    player.Find("search").Find<UIInputField>()->SetText("no SOUND");
+    player.Wait(0.1);
+    EXPECT_THAT(player.Texts(), Contains("I hear nothing"));
+    player.Press("PhoneSupport/sheet/list/topics");
+    EXPECT_THAT(player.TextOf("articleText"), HasSubstr("muted"));
+    Look("SupportArticle");
+
+    player.Press("writeButton");
+    player.Wait(2);
+    EXPECT_THAT(player.Texts(), Contains(HasSubstr("I’m Kim")));
+    player.Find("writing").Find<UIInputField>()->SetText("Who gets a crown?");
+    player.Press("sendButton");
+    player.Wait(3);
+    EXPECT_THAT(player.Texts(), Contains("Who gets a crown?"));
+    EXPECT_THAT(player.Texts(), Contains(HasSubstr("Have a look: What do crowns do?")));
+    Look("SupportTalk");
+    player.Press("PhoneSupport/sheet/chat/group/answers");
+    EXPECT_EQ(player.TextOf("articleTitle"), "What do crowns do?");
+    player.Strike(Key::Escape);
+    player.Wait(0.5);
+    EXPECT_FALSE(player.IsSeen("PhoneSupport/sheet"));
+}
+
+}  // namespace
