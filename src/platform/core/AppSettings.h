@@ -12,13 +12,15 @@ struct AppSettings {
     std::string m_logToken;  // of the log service, a secret
     std::string m_sharedServiceUrl;
     std::string m_productAnalyticsKey, m_attributionKey;  // by which these services know the game
+    std::string m_advertKey, m_billboardKey;              // likewise
     std::string m_storePage;
     std::string m_forumPage;  // of the players
     std::string m_termsPage, m_privacyPage;
     std::string m_inviteLink;
     std::string m_testAppIdentifier;
     std::string m_prefsCheckText;  // 8 characters; changing it makes every preference file unreadable
-    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_storePage, m_forumPage,
+    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_advertKey,
+           m_billboardKey, m_storePage, m_forumPage,
            m_termsPage, m_privacyPage, m_inviteLink, m_testAppIdentifier, m_prefsCheckText)
 
     static const AppSettings& Get();
