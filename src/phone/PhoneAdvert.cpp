@@ -75,7 +75,7 @@ void PhoneAdvert::ShowTime() {
 }
 
 void PhoneAdvert::Close(std::string outcome) {
-    if (m_seconds >= Length()) return PhoneWindow::Close("succeed");
+    if (!m_scenes.empty() && m_seconds >= Length()) return PhoneWindow::Close("succeed");
     if (m_seconds >= Wait()) return PhoneWindow::Close(std::move(outcome));
     if (m_pays) m_question->SetActive(!m_question->IsActive());  // back from it leads on
 }

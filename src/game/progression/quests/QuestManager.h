@@ -11,6 +11,7 @@ public:
     bool AreQuestsAllClaimed() const { return true; }
     bool HasGotFirstQuests() const { return false; }
     void ApplyCoinsCollected(int /*numCoins*/) {}
+    void ApplyAdWatched() {}
     void SyncQuestStates(const Value& /*userProfile*/) {}
     void ApplyLatestABTestData() {}
     void RenderDebug() {}
