@@ -17,7 +17,8 @@ using SectionType = LevelSection::LevelSectionType;
 constexpr float k_gravity = 9.81f;
 constexpr float k_boldestLean = 25;  // degrees of nose above the ground
 constexpr float k_foresight = 25;    // metres before an obstacle that wants patience
-constexpr float k_slow = 7;          // m/s
+constexpr float k_slow = 7;          // m/s, where somebody died
+constexpr float k_bolder = 3;        // m/s more for each time that this was too slow
 constexpr float k_runUp = 60;        // metres before a loop, which slow trucks fall out of
 
 float SlopeAt(const Level& level, float x) {
@@ -45,7 +46,7 @@ void StageDriver::Drive(TruckController& truck, const Level& level) {
 StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level& level) {
     const Body& shell = *truck.RigidBodyNear();
     const Vec2 at = shell.Position(), speed = shell.Velocity();
-    const int deaths = DeathsAround(at.x);
+    const int deaths = CountAround(m_deaths, at.x);
     if (m_style.manner != Manner::Careful && deaths == 0) {
         if (IsStuck(speed.x)) return RockFree();
         return {.gas = m_style.manner == Manner::GasHeld || truck.AreWheelsGrounded()};
@@ -65,7 +66,8 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
         const bool isRollingOut = at.x > level.GetLevelDistance() - m_style.rollOut;
         const bool isSlow = deaths > (m_style.manner == Manner::Careful ? 0 : 1) &&
                             !FindSection(level, SectionType::Loop, at.x, k_runUp);
-        const float topSpeed = isSlow ? k_slow : m_style.topSpeed;
+        const float slow = k_slow + k_bolder * static_cast<float>(CountAround(m_falls, at.x));
+        const float topSpeed = isSlow ? slow : m_style.topSpeed;
         return {.gas = speed.x < topSpeed && nose - slope < k_boldestLean && !isRollingOut,
                 .brake = isSlow && speed.x > topSpeed + 1.5f};
     }
@@ -82,9 +84,9 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
     return {off > 8, off < -8};
 }
 
-int StageDriver::DeathsAround(float x) const {
+int StageDriver::CountAround(const std::vector<float>& places, float x) {
     constexpr float k_before = 40, k_behind = 10;  // metres
-    return static_cast<int>(std::ranges::count_if(m_deaths, [x](float place) { return place - k_before < x && x < place + k_behind; }));
+    return static_cast<int>(std::ranges::count_if(places, [x](float place) { return place - k_before < x && x < place + k_behind; }));
 }
 
 bool StageDriver::IsStuck(float speed) {

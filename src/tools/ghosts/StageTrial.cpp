@@ -77,7 +77,7 @@ Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photograph
         if (truck.IsDead()) {
             ++deaths;
             trial.deaths += (deaths > 1 ? ", " : "") + FormatNumber(truck.PlayerPosition(), "0") + " m " + EnumName(truck.CauseOfDeath());
-            driver.LearnFrom(truck.PlayerPosition());
+            driver.LearnFrom(truck.PlayerPosition(), truck.CauseOfDeath() == CauseOfDeath::Fell);
             level.Reset(level.CanRespawn());
             for (int i = 0; i < 25; ++i) racing.Step();
             if (level.IsWaitingForRespawnStart()) level.RespawnStart();
@@ -125,10 +125,11 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
     for (int type = 0; type < static_cast<int>(VehicleType::NumVehicleTypes); ++type) {
         const std::string truck = EnumName(static_cast<VehicleType>(type));
         if (!onlyTruck.empty() && truck != onlyTruck) continue;
-        racing.Load(stage, truck, name);
         if (!Camera::Main()) racing.GetWorld().KeepAcrossScenes(Clone(*FindTemplate("MainCamera")));
+        racing.Load(stage, truck, name);
         for (const auto manner : {StageDriver::Manner::GasHeld, StageDriver::Manner::GasOnGround, StageDriver::Manner::Careful}) {
-            const bool isShown = pictures && manner == StageDriver::Manner::Careful && truck == EnumName(stage.m_recommendedVehicle);
+            const std::string shown = onlyTruck.empty() ? EnumName(stage.m_recommendedVehicle) : onlyTruck;
+            const bool isShown = pictures && manner == StageDriver::Manner::Careful && truck == shown;
             Photographer photographer(racing, std::string(pictures ? pictures : "") + "/" + name + "-");
             const Trial trial = Drive(racing, manner, isShown ? &photographer : nullptr);
             std::printf("%-17s %-12s %-12s %7.2f %6d %3.0f %% %4.0f %%  %s%s\n", name.c_str(), truck.c_str(), EnumName(manner).c_str(),

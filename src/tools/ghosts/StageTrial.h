@@ -9,6 +9,6 @@
 // their places.
 //
 // `stage` is a stage's name, or that of a file which isn't in the list yet. With
-// PICTURES=folder the recommended truck's careful drive leaves a picture there for
-// every two seconds. False when somebody never arrived.
+// PICTURES=folder the careful drive of the named or recommended truck leaves a picture
+// there for every two seconds. False when somebody never arrived.
 bool TryStage(const std::string& stage, const std::string& truck = {});
