@@ -22,7 +22,7 @@ PhoneWindow* PhoneWindow::Open(const PhoneQuestion& question, std::function<void
     Object* file = FindTemplate(question.window);
     if (file && !file->Find<PhoneWindow>()) LogError("'" + question.window + "' is no window of the phone");
     if (!file || !file->Find<PhoneWindow>()) {
-        onAnswer({.result = PhoneResult::Cancel});
+        if (onAnswer) onAnswer({.result = PhoneResult::Cancel});
         return nullptr;
     }
     auto& window = *Clone(*file).Find<PhoneWindow>();

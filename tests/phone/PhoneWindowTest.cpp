@@ -17,6 +17,7 @@ namespace {
     RegisterElementAttribute("UIText", "text", [](const ElementAttribute& attribute) {
         static_cast<UIText&>(attribute.component).SetText(attribute.value);
     });
+    RegisterElementAttribute("UIText", "localistatonParameter", [](const ElementAttribute&) {});
     return true;
 }();
 

@@ -17,6 +17,7 @@
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
+#include "platform/ads/VorlaBillboards.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/localisation/Language.h"

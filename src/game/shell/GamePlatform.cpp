@@ -10,6 +10,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/ads/VorlaAds.h"
+#include "platform/ads/VorlaBillboards.h"
 #include "platform/analytics/AnalyticsProviders.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/consent/ConsentManager.h"

@@ -12,6 +12,7 @@ struct AppSettings {
     std::string m_logToken;  // of the log service, a secret
     std::string m_sharedServiceUrl;
     std::string m_productAnalyticsKey, m_attributionKey;  // by which these services know the game
+    std::string m_advertKey, m_billboardKey;              // likewise
     std::string m_campaignServerUrl, m_campaignDevServerUrl;  // messages for the inbox
     std::string m_campaignPassword;                           // a secret, as is the next
     std::string m_serviceCredentials;  // "name:password" for services that have none of their own
@@ -24,7 +25,8 @@ struct AppSettings {
     // The service that asks parents. Its address without a slash at the end; what isn't on this machine must be https.
     std::string m_kwsUrl, m_kwsAppId, m_kwsClientId, m_kwsClientSecret, m_kwsClientName;
     std::string m_prefsCheckText;  // 8 characters; changing it makes every preference file unreadable
-    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_campaignServerUrl,
+    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_advertKey,
+           m_billboardKey, m_campaignServerUrl,
            m_campaignDevServerUrl, m_campaignPassword, m_serviceCredentials, m_localServerUrl, m_storePage, m_forumPage,
            m_termsPage, m_privacyPage, m_inviteLink, m_testAppIdentifier, m_kwsUrl, m_kwsAppId, m_kwsClientId, m_kwsClientSecret,
            m_kwsClientName, m_prefsCheckText)
