@@ -11,15 +11,19 @@ struct AppSettings {
     std::string m_logHost;   // empty: nothing is sent
     std::string m_logToken;  // of the log service, a secret
     std::string m_sharedServiceUrl;
+    std::string m_gameServer;  // with a slash at the end; empty: the game plays without one
     std::string m_productAnalyticsKey, m_attributionKey;  // by which these services know the game
     std::string m_storePage;
     std::string m_forumPage;  // of the players
     std::string m_termsPage, m_privacyPage;
+    std::string m_accountDeletionPage;  // where players ask to have their data deleted
+    std::string m_regionHelpPage;       // for those in whose region the game will end
     std::string m_inviteLink;
     std::string m_testAppIdentifier;
     std::string m_prefsCheckText;  // 8 characters; changing it makes every preference file unreadable
-    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_storePage, m_forumPage,
-           m_termsPage, m_privacyPage, m_inviteLink, m_testAppIdentifier, m_prefsCheckText)
+    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_gameServer, m_productAnalyticsKey, m_attributionKey,
+           m_storePage, m_forumPage, m_termsPage, m_privacyPage, m_accountDeletionPage, m_regionHelpPage, m_inviteLink,
+           m_testAppIdentifier, m_prefsCheckText)
 
     static const AppSettings& Get();
 };
