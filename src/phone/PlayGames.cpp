@@ -46,7 +46,7 @@ public:
 
     void ShowPlayer(const PlayGames::Profile& player) {
         SetText("nameText", player.name);
-        m_avatar->SetSprite(LoadResource<Sprite>(player.picture));
+        m_avatar->SetSprite(Sprite::Find(player.picture));
     }
     void ShowAchievements(const ValueMap& progress) {
         int done = 0, all = 0;

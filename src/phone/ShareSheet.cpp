@@ -22,7 +22,7 @@ public:
         question.prepare = [this, picture](PhoneWindow& window) {
             m_isVisible = true;
             auto* image = window.GetObject().FindInTree("picture")->Find<UIImage>();
-            if (!picture.empty()) image->SetSprite(LoadResource<Sprite>(picture));
+            if (!picture.empty()) image->SetSprite(Sprite::Find(picture));
         };
         m_phone.Begin(k_share, std::move(question), [this, text](const Outcome& outcome) {
             m_phone.Log("ShareSheet", {{"text", text}, {"result", EnumName(outcome.result)}});

@@ -15,7 +15,7 @@ public:
 
     // For players who are signed in with Apple: they sign in once more, then the server deletes the account.
     void SubscribeToSocialLoginUpdates();
-    static void DeleteLocalData();
+    void DeleteLocalData();
     void RebootApp();
 
     Ref<Object> m_unlinkFacebookAccountButton;
