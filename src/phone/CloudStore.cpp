@@ -216,7 +216,8 @@ void CloudStore::StartExchange() {
     m_exchange->known = m_known;
     m_exchange->wanted = m_entries;
     m_exchange->callbacks = std::exchange(m_waiting, {});
-    WriteLater(m_file, [exchange = m_exchange, file = m_file] { exchange->Run(file); });
+    // Under a name of its own, or reading the file would wait for this very work.
+    WriteLater(m_file + ".exchange", [exchange = m_exchange, file = m_file] { exchange->Run(file); });
     m_phone.After(k_exchangeTime, [this] { FinishExchange(); });
 }
 

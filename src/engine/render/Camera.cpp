@@ -86,6 +86,7 @@ void Camera::CopySettings(const Camera& other) {
     m_aspect = other.m_aspect;
     m_viewport = other.m_viewport;
     m_target = other.m_target;
+    m_sky = other.m_sky;
     m_toCamera = other.m_toCamera;
     m_projection = other.m_projection;
     GetObject().SetPose(other.GetObject().Position(), other.GetObject().Rotation());

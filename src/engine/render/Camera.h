@@ -10,6 +10,7 @@
 #include "engine/scene/Component.h"
 #include "engine/scene/Layers.h"
 
+class Material;
 class Shader;
 
 ENUM(CameraClear, Sky, Colour, Depth, None)
@@ -39,6 +40,7 @@ public:
     float m_aspect = 0;                // width / height; 0: that of the picture
     Vec4 m_viewport{0, 0, 1, 1};       // x, y, width, height as parts of the target
     std::shared_ptr<Texture> m_target;  // null: the screen
+    std::shared_ptr<Material> m_sky;    // null: that of the world
 
     int PixelWidth() const;
     int PixelHeight() const;

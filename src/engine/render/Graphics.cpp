@@ -183,7 +183,7 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
     Device::SetAlphaKept(effects > 0);
     Device::SetInstances(run.instances);
     DrawItems(run.solid, 0, replacement);
-    if (camera.m_clear == CameraClear::Sky && !replacement) DrawSky();
+    if (camera.m_clear == CameraClear::Sky && !replacement) DrawSky(camera.m_sky ? camera.m_sky.get() : m_sky.get());
     DrawItems(run.clear, run.solid.size(), replacement);
     Device::SetAlphaKept(false);
 
@@ -284,10 +284,10 @@ void Graphics::DrawItems(const std::vector<Item>& items, size_t firstInstance, S
     }
 }
 
-void Graphics::DrawSky() {
+void Graphics::DrawSky(const Material* sky) {
     static const std::shared_ptr<Shader> gradient = Shader::Find("Sky");
-    Shader* shader = m_sky ? m_sky->GetShader().get() : gradient.get();
-    if (shader && Device::Use(*shader, shader->PassNumber(0), m_sky.get())) Device::DrawScreen();
+    Shader* shader = sky ? sky->GetShader().get() : gradient.get();
+    if (shader && Device::Use(*shader, shader->PassNumber(0), sky)) Device::DrawScreen();
 }
 
 void Graphics::SetFrameValues(const Mat4& toCamera, const Mat4& projection, bool hasEffects) {

@@ -68,7 +68,7 @@ private:
     void Draw(Camera& camera, Shader* replacement);
     void Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement, Run& run);
     void DrawItems(const std::vector<Item>& items, size_t firstInstance, Shader* replacement);
-    void DrawSky();
+    void DrawSky(const Material* sky);
     void SetFrameValues(const Mat4& toCamera, const Mat4& projection, bool hasEffects);
     const std::vector<Camera*>& SortedCameras();
 

@@ -4,6 +4,7 @@
 
 #include "engine/render/Camera.h"
 #include "engine/scene/World.h"
+#include "game/presentation/BlurVorla.h"
 #include "game/presentation/RenderSoftParticleDepth.h"
 #include "game/presentation/TouchLook.h"
 #include "game/shell/Game.h"
@@ -17,6 +18,7 @@ COMPONENT(LookAtCamera)
 void GameCamera::OnWake() {
     m_camera = Find<Camera>();
     m_softParticles = Find<RenderSoftParticleDepth>();
+    m_blurVorla = Find<BlurVorla>();
     m_touchLook = Find<TouchLook>();
     if (Game::Exists()) Game::SetGameCamera(this);
 }
@@ -24,6 +26,7 @@ void GameCamera::OnWake() {
 void GameCamera::SetIsDrawing(bool isDrawing) {
     if (m_camera) m_camera->SetEnabled(isDrawing);
     if (m_softParticles) m_softParticles->m_render = isDrawing;
+    if (m_blurVorla) m_blurVorla->m_render = isDrawing;
 }
 
 bool GameCamera::IsSeenByCamera(Vec3 position) const { return m_camera && m_camera->Sees(position); }

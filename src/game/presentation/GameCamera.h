@@ -3,6 +3,7 @@
 #include "engine/base/Maths.h"
 #include "engine/scene/Component.h"
 
+class BlurVorla;
 class Camera;
 class RenderSoftParticleDepth;
 class TouchLook;
@@ -26,6 +27,7 @@ private:
 
     Ref<Camera> m_camera;
     Ref<RenderSoftParticleDepth> m_softParticles;
+    Ref<BlurVorla> m_blurVorla;
     Ref<TouchLook> m_touchLook;
 };
 

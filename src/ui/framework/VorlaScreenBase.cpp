@@ -20,15 +20,19 @@ COMPONENT(VorlaPopup)
 namespace {
 
 // For those who play with keys or a gamepad, unless the keys hold pedals here.
-void ChooseMainKey() {
-    const EventSystem* events = EventSystem::Current();
+void ChooseKey(Object* wished) {
+    EventSystem* events = EventSystem::Current();
     if (!events || !events->IsLedByKeys()) return;
     if (events->Selected() && EventSystem::IsInReach(*events->Selected())) return;
     for (const VorlaRapidActionButton* pedal : World::Current().FindAll<VorlaRapidActionButton>()) {
         const Object* top = EventSystem::Raycast(pedal->GetRectTransform().ScreenRect().Centre()).object.Get();
         if (pedal->IsRunning() && top && (top == &pedal->GetObject() || top->Parent() == &pedal->GetObject())) return;
     }
-    if (UISelectable* main = UISelectable::FindFirst()) main->Select();
+    if (wished && EventSystem::IsInReach(*wished)) {
+        events->Select(wished);
+    } else if (UISelectable* main = UISelectable::FindFirst()) {
+        main->Select();
+    }
 }
 
 }  // namespace
@@ -75,6 +79,7 @@ ScreenNames VorlaScreenBase::Source() const {
 void VorlaScreenBase::Open() {
     if (!m_isOpen || !m_hasCalledOpen) {
         m_hasCalledOpen = m_isOpen = true;
+        if (m_isPopup && EventSystem::Current()) m_keyBefore = EventSystem::Current()->Selected();
         if (m_canvasGroup) m_canvasGroup->SetBlocksRays(true);
         if (!m_isPopup && !m_isOverlay) EventRouter::Global().RouteEvent(VorlaUIEventCode::ScreenOpened, this);
         OnWillTransitionIn();
@@ -155,7 +160,7 @@ void VorlaScreenBase::OnWillTransitionIn() {
 
 void VorlaScreenBase::OnHasTransitionedIn() {
     EachListener([](ScreenTransitionListener& listener) { listener.OnHasTransitionedIn(); });
-    if (!m_isOverlay) ChooseMainKey();
+    if (!m_isOverlay) ChooseKey(nullptr);
 }
 
 void VorlaScreenBase::OnWillTransitionOut() {
@@ -170,6 +175,7 @@ void VorlaScreenBase::OnHasTransitionedOut() {
     for (const auto& mask : m_rectMasks) {
         if (mask) mask->SetEnabled(false);
     }
+    if (m_isPopup && m_hasCalledOpen) ChooseKey(m_keyBefore.Get());
 }
 
 void VorlaScreenBase::SubscribeToEvent(EnumValue event, EventHandler handler) {

@@ -1,5 +1,6 @@
 // Chooses, tunes and dresses trucks as a player does, in the whole game.
 #include "engine/render/Graphics.h"
+#include "engine/ui/UISelectable.h"
 #include "game/presentation/RenderTextureArea.h"
 #include "game/progression/looks/CustomisationData.h"
 #include "game/progression/looks/CustomisationManager.h"
@@ -97,6 +98,22 @@ TEST(Garage, AnUpgradeIsPaidAndFelt) {
     EXPECT_TRUE(garage.IsOpen(PopupNames::NotEnoughPopup));
     EXPECT_EQ(micro.CurrentUpgradeLevel(UpgradePart::Speed), 1);
     EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
+// Whoever plays with keys is asked before each purchase, and finds the same upgrade chosen afterwards.
+TEST(Garage, UpgradesCanBeBoughtWithOneKey) {
+    Garage garage;
+    const class Truck& micro = garage.Named("Micro");
+    garage.Give(micro.CurrencyName(), 100000);
+    garage.player.Strike(Key::Right);
+    garage.player.Find("upgradesPanel/upgradeUIs/button").Find<UISelectable>()->Select();
+    for (int level = 1; level <= 3; ++level) {
+        garage.player.Strike(Key::Return);  // opens the question
+        garage.player.Wait(0.7);
+        garage.player.Strike(Key::Return);  // says yes
+        garage.player.Wait(0.7);
+        EXPECT_EQ(micro.CurrentUpgradeLevel(UpgradePart::Speed), level);
+    }
 }
 
 TEST(Garage, PaintIsTriedOnBoughtAndWorn) {

@@ -1,0 +1,224 @@
+#include "game/presentation/BlurVorla.h"
+
+#include "engine/render/Gfx.h"
+#include "engine/render/Material.h"
+#include "engine/render/Shader.h"
+#include "engine/scene/World.h"
+#include "game/presentation/BokehController.h"
+
+COMPONENT(BlurVorla)
+COMPONENT(BlurVorlaSeparatePass)
+COMPONENT(BlurVorlaOnRenderImage)
+
+namespace {
+
+void SetKeywords(bool isUsed) {
+    Globals::SetKeyword("USING_BLUR", isUsed);
+    Globals::SetKeyword("NOT_USING_BLUR", !isUsed);
+}
+
+}  // namespace
+
+// --- BlurSettings
+
+bool BlurSettings::CheckResources() {
+    if (!m_blurMaterial) {
+        m_blurMaterial = CheckShaderAndCreateMaterial(Shader::Find("Hidden/FastBlurVorla"), nullptr);
+    }
+    return static_cast<bool>(m_blurMaterial);
+}
+
+std::shared_ptr<Texture> BlurSettings::Blurred(const Texture& source, int width, int height, float tapOffset,
+                                               const std::function<float(int)>& spread, std::shared_ptr<Texture> into) {
+    constexpr int k_shrink = 0, k_blurUpwards = 1, k_blurSideways = 2;
+    const int weaker = m_blurType == BlurType::SgxGauss ? 2 : 0;
+    const int smallWidth = Halved(width, m_downsample + 1), smallHeight = Halved(height, m_downsample + 1);
+    std::shared_ptr<Texture> picture;
+    const auto draw = [&](std::shared_ptr<Texture> to, int pass) {
+        Gfx::Blit(picture ? *picture : source, to.get(), m_blurMaterial.get(), pass);
+        if (picture) Gfx::Release(picture);
+        picture = std::move(to);
+    };
+    m_blurMaterial->SetFloat("_TapOffset", tapOffset);
+    if (m_intermediateDownsample && m_downsample > 0) {
+        draw(Gfx::Temp(Halved(width, m_downsample), Halved(height, m_downsample)), k_shrink);
+    }
+    draw(Gfx::Temp(smallWidth, smallHeight), k_shrink);
+    const int steps = std::max(m_blurIterations, 1);
+    for (int i = 0; i < steps; ++i) {
+        m_blurMaterial->SetVector("_Parameter", {spread(i), -spread(i), 0, 0});
+        draw(Gfx::Temp(smallWidth, smallHeight), k_blurUpwards + weaker);
+        const bool isLast = i + 1 == steps;
+        draw(isLast && into ? into : Gfx::Temp(smallWidth, smallHeight), k_blurSideways + weaker);
+    }
+    return picture;
+}
+
+// --- BlurVorla
+
+void BlurVorla::OnWake() {
+    m_thisCam = Find<Camera>();
+    if (!m_thisCam) {
+        SetEnabled(false);
+        return;
+    }
+    m_defaultCullingMaskState = m_thisCam->m_layers;
+    m_intermediateDownsample = true;
+    m_blurIterations = 2;
+    if (Gfx::QualityLevel() == 0) {
+        m_blurIterations = 1;
+        m_rtWidth /= 2;
+        m_rtHeight /= 2;
+    }
+}
+
+void BlurVorla::OnEnable() { SetKeywords(true); }
+
+void BlurVorla::OnLateFrame() {
+    PlaceBokeh();
+    SetFocus();
+    Camera& camera = m_renderSeparatePass ? DrawCountryApart() : DrawAllAtOnce();
+    camera.SetEnabled(m_render);
+    UseImageEffect(!m_renderSeparatePass || !m_noBlending);
+}
+
+void BlurVorla::SetFocus() const {
+    float focus = m_focusDistance;
+    if (m_focusTransform) focus = std::max(GetObject().PointToLocal(m_focusTransform->Position()).z, 0.0f);
+    Globals::Set("_BlurStart", std::max(focus, m_thisCam->m_near));
+    Globals::Set("_BlurEnd", std::min(focus + m_focusFadeOutDistance, m_thisCam->m_far));
+}
+
+Camera& BlurVorla::DrawCountryApart() {
+    if (!m_separateCamera) {
+        Object& object = Object::Create("BlurSeparatePassCamera");
+        m_separateCamera = &object.AddDisabled<Camera>();
+        object.Add<BlurVorlaSeparatePass>();
+    }
+    if (!m_rtBlur) m_rtBlur = Gfx::Target(m_rtWidth, m_rtHeight);
+    if (!m_rtBlurred) m_rtBlurred = Gfx::Target(Halved(m_rtWidth, m_downsample + 1), Halved(m_rtHeight, m_downsample + 1));
+
+    Camera& apart = *m_separateCamera;
+    const Vec4 part = apart.m_viewport;
+    apart.CopySettings(*m_thisCam);
+    apart.m_viewport = part;
+    apart.m_clear = CameraClear::Sky;
+    apart.m_sky = nullptr;
+    apart.m_layers = m_blurEverything ? m_defaultCullingMaskState
+                                      : LayerSet{m_blurAlwaysMask.mask | m_blurSometimesMask.mask};
+    apart.m_depth = m_thisCam->m_depth - 0.5f;
+    apart.m_aspect = m_thisCam->Aspect();
+    apart.m_target = m_rtBlur;
+    SetValues(*apart.Find<BlurVorlaSeparatePass>());
+
+    m_thisCam->m_layers = {m_blurEverything ? 0 : m_defaultCullingMaskState.mask & ~m_blurAlwaysMask.mask};
+    if (!m_countryAsSky) m_countryAsSky = CheckShaderAndCreateMaterial(Shader::Find("Hidden/FarCountry"), nullptr);
+    m_thisCam->m_sky = m_countryAsSky;
+    m_thisCam->m_clear = m_noBlending ? CameraClear::Sky : CameraClear::Colour;
+    Globals::Set("_FinalBlur", m_rtBlurred);
+    return apart;
+}
+
+Camera& BlurVorla::DrawAllAtOnce() {
+    if (m_separateCamera) DestroyNow(&m_separateCamera->GetObject());
+    ShowAll();
+    return *m_thisCam;
+}
+
+void BlurVorla::ShowAll() {
+    m_thisCam->m_layers = m_defaultCullingMaskState;
+    m_thisCam->m_clear = CameraClear::Sky;
+    m_thisCam->m_sky = nullptr;
+}
+
+void BlurVorla::UseImageEffect(bool isUsed) {
+    if (!isUsed) {
+        if (m_onRenderImageScript) Destroy(m_onRenderImageScript.Get());
+        m_onRenderImageScript = nullptr;
+        return;
+    }
+    if (!m_onRenderImageScript) m_onRenderImageScript = &GetObject().Add<BlurVorlaOnRenderImage>();
+    SetValues(*m_onRenderImageScript);
+}
+
+void BlurVorla::SetCommonValues(BlurSettings& pass) const {
+    pass.m_downsample = m_downsample;
+    pass.m_blurSize = m_blurEverything ? 2 * m_blurSize : m_blurSize;
+    pass.m_blurIterations = m_blurIterations;
+    pass.m_blurType = m_blurType;
+    pass.m_intermediateDownsample = m_intermediateDownsample;
+}
+
+void BlurVorla::SetValues(BlurVorlaSeparatePass& separatePass) const {
+    SetCommonValues(separatePass);
+    separatePass.m_renderTexture = m_rtBlur;
+    separatePass.m_blurredTexture = m_rtBlurred;
+}
+
+void BlurVorla::SetValues(BlurVorlaOnRenderImage& onRenderImage) const {
+    SetCommonValues(onRenderImage);
+    onRenderImage.m_renderSeparatePass = m_renderSeparatePass;
+    onRenderImage.m_rtWidth = m_rtWidth;
+    onRenderImage.m_rtHeight = m_rtHeight;
+}
+
+void BlurVorla::OnDisable() {
+    if (m_separateCamera) DestroyNow(&m_separateCamera->GetObject());
+    UseImageEffect(false);
+    m_rtBlur.reset();
+    m_rtBlurred.reset();
+    SetKeywords(false);
+    if (m_thisCam) ShowAll();
+}
+
+// --- Bokeh
+
+void BlurVorla::AddBokehController(BokehController& controller) { m_allBokehControllers.emplace_back(&controller); }
+
+void BlurVorla::PlaceBokeh() {
+    std::erase_if(m_allBokehControllers, [](const Ref<BokehController>& controller) { return !controller; });
+    const auto width = static_cast<float>(m_thisCam->PixelWidth()), height = static_cast<float>(m_thisCam->PixelHeight());
+    const Vec3 eye = GetObject().Position();
+    for (const Ref<BokehController>& controller : m_allBokehControllers) {
+        const Vec3 place = controller->GetObject().Position(), point = m_thisCam->WorldToScreen(place);
+        const float margin = controller->m_endSize / 2;
+        const bool isSeen = m_useBokeh && point.z >= 0 && point.x >= -margin && point.x <= width + margin &&
+                            point.y >= -margin && point.y <= height + margin;
+        controller->BokehObject()->SetActive(isSeen);
+        if (!isSeen) continue;
+
+        const float ramp = m_focusDistance + m_focusFadeOutDistance + m_bokehEndDistanceOffset;
+        const float blur = std::clamp((glm::distance(eye, place) - m_focusDistance) / ramp, 0.0f, 1.0f);
+        const bool hasOwnSize = controller->m_overrideGlobalValues;
+        const float size = std::lerp(hasOwnSize ? controller->m_startSize : m_bokehStartSize,
+                                     hasOwnSize ? controller->m_endSize : m_bokehEndSize, blur);
+        const float half = size * (height / 640) / (m_thisCam->m_fieldOfView / 40) / 2;
+        controller->Draw(*m_thisCam, {point.x, point.y, std::max(point.z - m_bokehZOffset, 1.1f * m_thisCam->m_near)}, half);
+    }
+}
+
+// --- BlurVorlaSeparatePass
+
+bool BlurVorlaSeparatePass::CheckResources() {
+    return m_renderTexture && m_blurredTexture && BlurSettings::CheckResources();
+}
+
+void BlurVorlaSeparatePass::OnPostRender() {
+    if (!CheckResources()) return;
+    const auto spread = [this](int i) { return Spread() * static_cast<float>(i + 1) / static_cast<float>(std::max(m_blurIterations, 1)); };
+    Blurred(*m_renderTexture, m_renderTexture->Width(), m_renderTexture->Height(), m_tapOffset, spread, m_blurredTexture);
+}
+
+// --- BlurVorlaOnRenderImage
+
+bool BlurVorlaOnRenderImage::OnEffect(const Texture& from, Texture* to) {
+    constexpr int k_mixByDepth = 5;
+    if (!CheckResources()) return false;
+    if (!m_renderSeparatePass) {
+        const auto picture = Blurred(from, m_rtWidth, m_rtHeight, 1.5f, [this](int i) { return Spread() + static_cast<float>(i); });
+        Globals::Set("_FinalBlur", picture);
+        Gfx::Release(picture);  // keeps its picture until the frame's end
+    }
+    Gfx::Blit(from, to, m_blurMaterial.get(), k_mixByDepth);
+    return true;
+}
