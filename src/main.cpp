@@ -26,6 +26,7 @@
 #include "engine/scene/Template.h"
 #include "engine/ui/UISystem.h"
 #include "phone/Phone.h"
+#include "platform/core/DeletedAccount.h"
 #include "tools/automation/GameFacts.h"
 #include "tools/automation/Server.h"
 #include "tools/automation/VorlaAppium.h"
@@ -233,6 +234,7 @@ int main(int argc, char** argv) {
         LogError("Another game already plays with " + TheHost().dataFolder + "; GAME_DATA can name another folder");
         return EXIT_FAILURE;
     }
+    DeletedAccount::Finish();
     try {
         OpenWindow(*options);
     } catch (const std::exception& error) {
@@ -259,6 +261,7 @@ int main(int argc, char** argv) {
         }
         world.Quit();
     }
+    DeletedAccount::Finish();
     Window::Close();
     return isDone ? EXIT_SUCCESS : EXIT_FAILURE;
 }

@@ -1,12 +1,20 @@
 #include "phone/CloudStore.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <algorithm>
 #include <cstdio>
+#include <filesystem>
 
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
+#include "engine/device/Device.h"
 #include "engine/device/HostInfo.h"
 #include "engine/device/Ids.h"
+#include "engine/scene/World.h"
 #include "phone/Phone.h"
 
 // In the file each entry names its kind, which plain JSON would lose:
@@ -16,6 +24,10 @@ namespace {
 
 const PhoneOperation k_synchronise{"CloudStore.Synchronise", 0};
 const PhoneEvent k_signIn{"CloudStore.SignIn"}, k_change{"CloudStore.Change"};
+
+constexpr double k_exchangeTime = 0.05;  // s; disks take up to 40 ms, and frames don't wait for them
+
+std::string CloudFolder() { return TheHost().cloudFolder.empty() ? TheHost().phoneFolder : TheHost().cloudFolder; }
 
 Value Pack(const Value& value) {
     switch (value.GetKind()) {
@@ -31,15 +43,101 @@ Value Unpack(const Value& packed) {
     return packed["float"].AsFloat();
 }
 
+ValueMap Read(const std::string& file) {
+    ValueMap entries;
+    const auto text = ReadFile(file);
+    if (!text) return entries;
+    try {
+        const Value packed = ParseJson(*text);
+        if (!packed.IsMap()) throw std::runtime_error("it holds no entries");
+        for (const auto& [key, value] : *packed.Map()) entries[key] = Unpack(value);
+    } catch (const std::exception& error) {
+        // Whoever mends it by hand still has it.
+        std::rename(file.c_str(), (file + ".damaged").c_str());
+        LogError("The cloud's file is damaged and was put aside as '" + file + ".damaged': " + error.what());
+        entries.Clear();
+    }
+    return entries;
+}
+
+std::string AsText(const ValueMap& entries) {
+    ValueMap packed;
+    for (const auto& [key, value] : entries) packed[key] = Pack(value);
+    return ToJson(packed);
+}
+
+// The keys under which the two differ.
+std::vector<std::string> Differences(const ValueMap& a, const ValueMap& b) {
+    std::vector<std::string> keys;
+    for (const auto& [key, value] : a) {
+        const Value* other = b.Find(key);
+        if (!other || !(*other == value)) keys.push_back(key);
+    }
+    for (const auto& [key, value] : b) {
+        if (!a.Has(key)) keys.push_back(key);
+    }
+    return keys;
+}
+
+void Take(ValueMap& entries, const ValueMap& from, const std::string& key) {
+    if (const Value* value = from.Find(key))
+        entries[key] = *value;
+    else
+        entries.Remove(key);
+}
+
+// The phones of one player take turns.
+class Turn {
+public:
+    explicit Turn(const std::string& file) {
+        std::error_code ignored;
+        std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
+        m_file = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+        if (m_file >= 0) flock(m_file, LOCK_EX);
+    }
+    ~Turn() {
+        if (m_file >= 0) close(m_file);
+    }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+
+private:
+    int m_file;
+};
+
 PHONE_SERVICE(CloudStore, CloudStore)
 
 }  // namespace
 
+// Runs beside the game, behind whatever the game had to write before: no phone
+// ever tells the cloud more than it has kept itself.
+struct CloudStore::Exchange {
+    ValueMap known, wanted;
+    std::vector<std::function<void(bool)>> callbacks;
+
+    bool isDone = false, isRefused = false, isTooLarge = false;
+    ValueMap cloud;                    // what it holds now
+    std::vector<std::string> foreign;  // changed by others since we looked
+
+    void Run(const std::string& file) {
+        const Turn turn(file + ".lock");
+        cloud = Read(file);
+        foreign = Differences(known, cloud);
+        const std::vector<std::string> own = Differences(known, wanted);
+        isRefused = std::ranges::any_of(own, [&](const std::string& key) { return std::ranges::count(foreign, key) > 0; });
+        isDone = !isRefused;
+        if (isRefused || own.empty()) return;
+        ValueMap merged = cloud;
+        for (const std::string& key : own) Take(merged, wanted, key);
+        const std::string text = AsText(merged);
+        isTooLarge = text.size() > k_quota;
+        isDone = !isTooLarge && WriteFile(file, text);
+        if (isDone) cloud = std::move(merged);
+    }
+};
+
 CloudStore::CloudStore(Phone& phone)
-    : m_phone(phone),
-      m_file(TheHost().phoneFolder + "/cloud.json"),
-      m_user(User{KeptId(TheHost().phoneFolder + "/cloud-user")}) {
-    Load();
+    : m_phone(phone), m_file(CloudFolder() + "/cloud.json"), m_user(User{KeptId(CloudFolder() + "/cloud-user")}) {
     phone.On(k_signIn, [this](const Outcome& outcome) {
         SetAccount(outcome.result == PhoneResult::Succeed
                        ? CloudAccount::Available
@@ -47,13 +145,26 @@ CloudStore::CloudStore(Phone& phone)
     });
     phone.On(k_change, [this](const Outcome& outcome) {
         if (!outcome.data.IsMap()) throw std::runtime_error("it needs the entries that have changed");
+        const Turn turn(m_file + ".lock");
+        ValueMap cloud = Read(m_file);
         std::vector<std::string> keys;
         for (const auto& [key, value] : *outcome.data.Map()) {
-            Set(key, Unpack(value));
+            cloud[key] = m_entries[key] = m_known[key] = Unpack(value);
             keys.push_back(key);
         }
-        if (m_onDataChanged) m_onDataChanged(CloudChange::ServerChange, keys);
+        WriteFile(m_file, AsText(cloud));
+        Tell(CloudChange::ServerChange, keys);
     });
+}
+
+CloudStore::~CloudStore() {
+    if (m_unanswered == 0 || !m_isOnline || !IsAvailable()) return;
+    FinishWriting();
+    if (m_exchange && !m_exchange->isRefused) m_known = m_exchange->cloud;
+    Exchange last;
+    last.known = m_known;
+    last.wanted = m_entries;
+    last.Run(m_file);
 }
 
 void CloudStore::SetAccount(CloudAccount status) {
@@ -69,15 +180,9 @@ const Value& CloudStore::Find(std::string_view key) const {
     return value ? *value : none;
 }
 
-void CloudStore::Set(const std::string& key, Value value) {
-    Value& entry = m_entries[key];
-    if (entry == value) return;
-    entry = std::move(value);
-    m_hasChanged = true;
-}
-
-void CloudStore::Remove(const std::string& key) {
-    if (m_entries.Remove(key)) m_hasChanged = true;
+int32_t CloudStore::IntInCloud(std::string_view key) const {
+    const Value* value = m_known.Find(key);
+    return value ? value->AsInt() : 0;
 }
 
 ValueMap CloudStore::Snapshot() const {
@@ -86,39 +191,49 @@ ValueMap CloudStore::Snapshot() const {
     return entries;
 }
 
+void CloudStore::Tell(CloudChange change, const std::vector<std::string>& keys) const {
+    if (m_onDataChanged) Guarded("the cloud's news", nullptr, [&] { m_onDataChanged(change, keys); });
+}
+
 void CloudStore::Synchronise(std::function<void(bool)> onFinished) {
+    ++m_unanswered;
+    m_isOnline = m_phone.GetWorld().Service<Device>().IsOnline();
     m_phone.Begin(k_synchronise, [this, onFinished = std::move(onFinished)](const Outcome& outcome) {
-        const bool isDone = outcome.result == PhoneResult::Succeed && IsAvailable() && Save();
-        if (onFinished) Guarded("the cloud's answer", nullptr, [&] { onFinished(isDone); });
-        if (m_onSynchronised) m_onSynchronised(isDone);
+        const auto answer = [this, onFinished](bool isDone) {
+            --m_unanswered;
+            if (onFinished) Guarded("the cloud's answer", nullptr, [&] { onFinished(isDone); });
+            if (m_onSynchronised) Guarded("the cloud's answer", nullptr, [&] { m_onSynchronised(isDone); });
+        };
+        m_isOnline = m_phone.GetWorld().Service<Device>().IsOnline();
+        if (outcome.result != PhoneResult::Succeed || !IsAvailable() || !m_isOnline) return answer(false);
+        m_waiting.push_back(answer);
+        if (!m_exchange) StartExchange();
     });
 }
 
-void CloudStore::Load() {
-    const auto text = ReadFile(m_file);
-    if (!text) return;
-    try {
-        const Value packed = ParseJson(*text);
-        if (!packed.IsMap()) throw std::runtime_error("it holds no entries");
-        for (const auto& [key, value] : *packed.Map()) m_entries[key] = Unpack(value);
-    } catch (const std::exception& error) {
-        // Whoever mends it by hand still has it.
-        std::rename(m_file.c_str(), (m_file + ".damaged").c_str());
-        LogError("The cloud's file is damaged and was put aside as '" + m_file + ".damaged': " + error.what());
-        m_entries.Clear();
-    }
+void CloudStore::StartExchange() {
+    m_exchange = std::make_shared<Exchange>();
+    m_exchange->known = m_known;
+    m_exchange->wanted = m_entries;
+    m_exchange->callbacks = std::exchange(m_waiting, {});
+    // Under a name of its own, or reading the file would wait for this very work.
+    WriteLater(m_file + ".exchange", [exchange = m_exchange, file = m_file] { exchange->Run(file); });
+    m_phone.After(k_exchangeTime, [this] { FinishExchange(); });
 }
 
-bool CloudStore::Save() {
-    if (!m_hasChanged) return true;
-    ValueMap packed;
-    for (const auto& [key, value] : m_entries) packed[key] = Pack(value);
-    const std::string text = ToJson(packed);
-    if (text.size() > k_quota) {
-        if (m_onDataChanged) m_onDataChanged(CloudChange::QuotaViolation, {});
-        return false;
+void CloudStore::FinishExchange() {
+    FinishWriting();
+    const auto exchange = std::exchange(m_exchange, nullptr);
+    if (exchange->isRefused) {
+        m_entries = exchange->cloud;
+    } else {
+        for (const std::string& key : exchange->foreign) Take(m_entries, exchange->cloud, key);
     }
-    if (!WriteFile(m_file, text)) return false;
-    m_hasChanged = false;
-    return true;
+    m_known = exchange->cloud;
+    if (exchange->isTooLarge) Tell(CloudChange::QuotaViolation, {});
+    const bool isFirst = !std::exchange(m_hasSeenCloud, true);
+    if (!exchange->foreign.empty())
+        Tell(isFirst ? CloudChange::InitialSync : CloudChange::ServerChange, exchange->foreign);
+    for (const auto& answer : exchange->callbacks) answer(exchange->isDone);
+    if (!m_waiting.empty()) StartExchange();
 }

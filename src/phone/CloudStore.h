@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -13,18 +14,24 @@ class Phone;
 ENUM(CloudAccount, Available, NotDetermined, Restricted, None)
 ENUM(CloudChange, ServerChange, InitialSync, QuotaViolation, AccountChange)
 
-// The phone's cloud key-value store. Here it is a file beside the game's data,
-// which a reset of the game leaves alone. By the phone's script
-// "CloudStore.Synchronise" may fail, "CloudStore.SignIn" happens with "succeed" or
-// "fail None", and "CloudStore.Change" with what another phone has stored.
+// The phone's cloud key-value store. The "cloud" is a file beside the phone's
+// own, which a reset of the game leaves alone, or in a folder that several
+// phones share: GAME_CLOUD. By the phone's script "CloudStore.Synchronise" may
+// fail, "CloudStore.SignIn" happens with "succeed" or "fail None", and
+// "CloudStore.Change" with what another phone has stored.
 //
-// Writing only changes memory; Synchronise brings it to the "cloud". Every
-// synchronise is answered exactly once, in a later frame and on the main
+// Reading and writing only touch memory, which is empty at first. Synchronise
+// exchanges it with the cloud: all changes of ours arrive there or none. Where
+// another phone has meanwhile changed the same entries, none do: then it fails,
+// memory holds what the cloud has, and m_onDataChanged has told so before.
+//
+// Every synchronise is answered exactly once, in a later frame and on the main
 // thread, by its callback and then by the event, also when it failed: the
-// start-up waits for it.
+// start-up waits for it. One that the game's end cuts off is still carried out.
 class CloudStore {
 public:
     explicit CloudStore(Phone& phone);
+    ~CloudStore();
     CloudStore(const CloudStore&) = delete;
     CloudStore& operator=(const CloudStore&) = delete;
 
@@ -41,12 +48,13 @@ public:
     bool GetBool(std::string_view key) const { return Find(key).AsBool(); }
     float GetFloat(std::string_view key) const { return Find(key).AsFloat(); }
     std::string GetString(std::string_view key) const { return Find(key).AsText(); }
-    void SetInt(const std::string& key, int32_t value) { Set(key, value); }
-    void SetBool(const std::string& key, bool value) { Set(key, value); }
-    void SetFloat(const std::string& key, float value) { Set(key, value); }
-    void SetString(const std::string& key, std::string value) { Set(key, std::move(value)); }
-    void Remove(const std::string& key);
+    void SetInt(const std::string& key, int32_t value) { m_entries[key] = value; }
+    void SetBool(const std::string& key, bool value) { m_entries[key] = value; }
+    void SetFloat(const std::string& key, float value) { m_entries[key] = value; }
+    void SetString(const std::string& key, std::string value) { m_entries[key] = std::move(value); }
+    void Remove(const std::string& key) { m_entries.Remove(key); }
     ValueMap Snapshot() const;  // each with its own kind; "version" as int64
+    int32_t IntInCloud(std::string_view key) const;  // as of the last exchange, whatever was set since
 
     void Synchronise(std::function<void(bool isDone)> onFinished = {});
 
@@ -57,14 +65,19 @@ public:
     static constexpr size_t k_quota = 1 << 20;  // bytes, keys and values together
 
 private:
+    struct Exchange;
     const Value& Find(std::string_view key) const;
-    void Set(const std::string& key, Value value);
-    void Load();
-    bool Save();
+    void StartExchange();
+    void FinishExchange();
+    void Tell(CloudChange change, const std::vector<std::string>& keys) const;
 
     Phone& m_phone;
     std::string m_file;
     ValueMap m_entries;
+    ValueMap m_known;  // the cloud's, as far as we have seen them
+    bool m_hasSeenCloud = false, m_isOnline = false;
+    int m_unanswered = 0;
     std::optional<User> m_user;
-    bool m_hasChanged = false;
+    std::shared_ptr<Exchange> m_exchange;                // on its way
+    std::vector<std::function<void(bool)>> m_waiting;    // for the next one
 };

@@ -25,8 +25,7 @@ protected:
         cloud.Synchronise(tell("a"));
         cloud.Synchronise(tell("b"));
         EXPECT_TRUE(answers.empty());
-        world.Frame(0.02);
-        world.Frame(0.02);
+        for (int i = 0; i < 10; ++i) world.Frame(0.02);
         cloud.m_onSynchronised = {};
         return answers;
     }
@@ -44,6 +43,7 @@ TEST_F(CloudTest, EntriesKeepTheirKindsFromRunToRun) {
         EXPECT_THAT(Synchronise(world), ElementsAre("a done", "event done", "b done", "event done"));
     }
     World world;
+    Synchronise(world);
     const ValueMap entries = world.Service<Phone>().Get<CloudStore>().Snapshot();
     EXPECT_EQ(entries.At("version"), Value(int64_t{7}));
     EXPECT_EQ(entries.At("Premium"), Value(250));
@@ -72,9 +72,40 @@ TEST_F(CloudTest, ADamagedFileIsPutAsideNotOverwritten) {
     const std::string file = TheHost().phoneFolder + "/cloud.json";
     WriteFile(file, "{\"Premium\": {\"in");
     World world;
+    Synchronise(world);
     EXPECT_EQ(world.Service<Phone>().Get<CloudStore>().GetInt("Premium"), 0);
     EXPECT_THAT(*ReadFile(file + ".damaged"), HasSubstr("Premium"));
     EXPECT_EQ(m_phone.Logged().size(), 1u);
+}
+
+TEST_F(CloudTest, OfTwoPhonesThatChangeTheSameTheLaterIsToldAndLosesNothingOfTheOther) {
+    TheHost().cloudFolder = m_phone.File("cloud");
+    const auto write = [&](int premium, const char* own) {
+        World world;
+        auto& cloud = world.Service<Phone>().Get<CloudStore>();
+        Synchronise(world);
+        cloud.SetInt("Premium", premium);
+        cloud.SetBool(own, true);
+        Synchronise(world);
+    };
+    write(1, "first");
+    World world;  // has seen that
+    auto& cloud = world.Service<Phone>().Get<CloudStore>();
+    Synchronise(world);
+    std::vector<std::string> news;
+    cloud.m_onDataChanged = [&](CloudChange, const std::vector<std::string>& keys) { news = keys; };
+    cloud.SetInt("Premium", 3);
+    {
+        // The other phone is quicker; it is played by hand, for there is one world at a time.
+        auto text = *ReadFile(m_phone.File("cloud/cloud.json"));
+        text.replace(text.find("1}"), 1, "2");
+        WriteFile(m_phone.File("cloud/cloud.json"), text);
+    }
+    EXPECT_EQ(Synchronise(world).front(), "a failed");
+    EXPECT_THAT(news, ElementsAre("Premium"));
+    EXPECT_EQ(cloud.GetInt("Premium"), 2);
+    cloud.SetInt("Premium", 4);
+    EXPECT_EQ(Synchronise(world).front(), "a done") << "now it knows the other's";
 }
 
 }  // namespace

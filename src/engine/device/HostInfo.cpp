@@ -75,6 +75,7 @@ HostInfo AskMachine() {
     ReadLocale(host);
     host.dataFolder = DataFolder();
     host.phoneFolder = host.dataFolder + "/phone";
+    host.cloudFolder = Variable("GAME_CLOUD");
     host.androidId = AndroidId(host.phoneFolder);
     return host;
 }

@@ -36,6 +36,7 @@ struct HostInfo {
 
     std::string dataFolder;   // saves and preferences; no slash at the end
     std::string phoneFolder;  // what belongs to the phone and its accounts, and survives a reset of the game
+    std::string cloudFolder;  // what all phones of one player share; empty: this phone is the only one
 };
 
 HostInfo& TheHost();

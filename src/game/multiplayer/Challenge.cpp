@@ -19,7 +19,7 @@
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
-#include "platform/backend/CloudProfileManager.h"
+#include "platform/backend/ICloudProfileManager.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 namespace {

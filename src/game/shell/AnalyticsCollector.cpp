@@ -356,6 +356,7 @@ void AnalyticsCollector::GameLoaded(float bootTime) { Report("LoadTime", {{"Time
 void AnalyticsCollector::FtueUpgrade(bool isForced) {
     Report("Flow.Upgrade", {{"UpgradeForced", YesNo(isForced)}, {"RaceNumber", std::to_string(RunsComplete())}});
 }
+void AnalyticsCollector::AgeGateStart() { Report("Flow.AgeGateStart"); }
 void AnalyticsCollector::AgeGateComplete(const std::string& age) { Report("Flow.AgeGateComplete", {{"Age", age}}); }
 void AnalyticsCollector::ControlsInverted(bool isInverted) {
     Report("ControlsInverted", {{"Inverted", YesNo(isInverted)}});

@@ -91,6 +91,7 @@ public:
     };
     void TruckUnlock(const UnlockedTruck& truck);
     void GameLoaded(float bootTime);
+    void AgeGateStart();
     void AgeGateComplete(const std::string& age);
     void ControlsInverted(bool isInverted);
     void GameExitedAbnormally();

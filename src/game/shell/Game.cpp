@@ -50,6 +50,7 @@ void Game::OnWake() {
     SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] { OnGameInitialized(); });
     SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] { SetUpSystems(); });
     if (Brakkon2LoginManager* login = LoginManager()) {
+        login->m_serverTime = &Game::ServerTime;
         login->AssociateSuccess.Add(this, [this](ESocialProvider, const Value& response) {
             ParseResponseForUserAndServerTime(response);
             VorlaAnalytics::SetUserID(VorlaBackend::UserId());

@@ -68,12 +68,8 @@ void CreateVorlaAnalytics() {
 void Reset() {
     {
         const SavedAsOne together;  // or a crash in between brings the old money back
-        // Back to the copy in the cloud; where there is none, to a new game.
-        const VorlaSaveRoot* old = VorlaSaveManager::Current();
-        VorlaSaveManager::ResetLocal(Game::k_saveName, true);
-        if (VorlaSaveManager::Current() == old) VorlaSaveManager::ResetLocal(Game::k_saveName, false);
-        SaveManager::Current()->m_currencyBalances.clear();
-        VorlaPlayerPrefs::DeleteAll(true);
+        VorlaSaveManager::ResetLocal(Game::k_saveName, false);
+        VorlaPlayerPrefs::DeleteAll(true);  // in the cloud, too, or all came back from there
         EnginePrefs::Get().DeleteAll();
     }
     VorlaSaveManager::ForgetPrevious();  // or the old progress comes back once the new save is damaged

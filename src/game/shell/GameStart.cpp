@@ -23,6 +23,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
+#include "platform/backend/ICloudProfileManager.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/backend/VorlaBackend_KWS.h"
 #include "platform/campaigns/VorlaCampaigns.h"
@@ -230,6 +231,8 @@ void Game::OnGameInitialized() {
     const AgeGroup age = ConsentManager::Get()->Age().GetAgeGroup();
     HighwayManager()->SetIsUnderAge(age < AgeGroup::AgeGroup3);
     if (AnalyticsCollector::NumSessions() <= 1) AnalyticsCollector::Get()->AgeGateComplete(EnumName(age));
+    if (ICloudProfileManager::Exists())
+        ICloudProfileManager::Get()->Synchronised.Add(this, [this](bool) { ResyncServerTime(); });
 }
 
 void Game::SetUpSystems() {

@@ -20,7 +20,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
-#include "platform/backend/CloudProfileManager.h"
+#include "platform/backend/ICloudProfileManager.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/consent/CCPAConsent.h"
 #include "platform/core/AppSettings.h"
@@ -237,6 +237,7 @@ void Player::GetProfileFlagsLocal() {
 // --- What the server says of the player
 
 void Player::OnNetworkReceivedUserProfile(const Value& profile) {
+    if (!profile.IsMap()) return VorlaLoggingController::LogError("Player: the user profile is no object");
     const std::string userId = profile["vorlaId"].AsText();
     if (userId != VorlaBackend::UserId()) {
         VorlaLoggingController::LogError("Player:OnNetworkReceivedUserProfile - received userId " + userId +
@@ -245,7 +246,7 @@ void Player::OnNetworkReceivedUserProfile(const Value& profile) {
     }
     // All five before any is used: half a profile must not reach the balances.
     const auto number = [&](const char* key) {
-        if (!profile.Map()->Has(key)) throw std::runtime_error(std::string("the user profile lacks ") + key);
+        if (!profile[key].IsNumber()) throw std::runtime_error(std::string("the user profile has no number ") + key);
         return static_cast<int32_t>(profile[key].AsInt64());  // its lower half
     };
     const int32_t premium = number("hardCurrency1"), workshop = number("hardCurrency2"),

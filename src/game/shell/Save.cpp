@@ -39,6 +39,10 @@ int32_t Save::CountNumTrucksUnlocked() const {
     return count;
 }
 
+bool Save::HasProgress() const {
+    return m_metresTravelled > 0 || m_numProductsPurchased > 0 || CountNumTrucksUnlocked() > 1;
+}
+
 bool Save::ConflictCheck(Save& local, const Save& server) {
     if (server._version != local._version + 1) return server._version != local._version;
     if (server._deviceId != local._deviceId) return true;

@@ -46,6 +46,8 @@ struct Save : VorlaSaveRoot {
     int32_t CountNumLevelsUnlocked() const;
     int32_t CountNumTrucksUnlocked() const;  // each prestige level counts as a truck
 
+    bool HasProgress() const;  // the player would miss it
+
     // Whether the player must choose between the two. A server copy that this
     // device itself sent last is none; the local version then catches up.
     static bool ConflictCheck(Save& local, const Save& server);

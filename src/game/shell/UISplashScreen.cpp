@@ -10,7 +10,7 @@
 #include "foundation/ResourceManager.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
-#include "platform/backend/CloudProfileManager.h"
+#include "platform/backend/ICloudProfileManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/EnginePrefs.h"
 
@@ -24,6 +24,7 @@ constexpr const char* k_controllerKey = "LastVehicleController";
 // Parts of the bar: loading the truck, loading the scene, and the rest the start-up list.
 constexpr float k_truckShare = 0.1f, k_sceneShare = 0.1f;
 constexpr float k_fadeSpeed = 5;  // a second
+constexpr double k_longestWaitForCloud = 3;  // s
 
 }  // namespace
 
@@ -44,7 +45,11 @@ Routine UISplashScreen::Prepare() {
     ICloudProfileManager* cloud = ICloudProfileManager::Create();
     cloud->Initialize();
     VorlaPlayerPrefs::SetCloudPrefsInstance(cloud);  // before the preferences are first read
-    if (ICloudProfileManager::CanUseCloudSave()) co_await Until([&] { return cloud->m_isProfileAvailable; });
+    if (cloud->CanUseCloudSave()) {
+        // Without an answer the game starts with what is here, and sorts it out once the cloud can be reached.
+        const double latest = GetWorld().Time().real + k_longestWaitForCloud;
+        co_await Until([&] { return cloud->m_isProfileAvailable || GetWorld().Time().real >= latest; });
+    }
 
     GetWorld().KeepAcrossScenes(GetObject());
     co_await Load();

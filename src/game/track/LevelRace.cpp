@@ -35,7 +35,7 @@
 #include "game/vehicle/TruckController.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "phone/Phone.h"
-#include "platform/backend/CloudProfileManager.h"
+#include "platform/backend/ICloudProfileManager.h"
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/prefs/Prefs.h"
 #include "ui/framework/ScreenNames.h"

@@ -1,33 +1,39 @@
 #pragma once
 
-#include "foundation/VorlaSingleton.h"
-#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "engine/scene/Component.h"
+#include "platform/backend/BackendProfile.h"
 
-// The player's profile in the cloud, which mirrors preferences and the save.
-// Nobody is signed in yet: nothing is mirrored.
-class ICloudProfileManager : public VorlaSingleton<ICloudProfileManager>, public VorlaPlayerPrefs::ICloudPrefsProvider {
+// The player's profile on the game's server alone, for a game without the
+// phone's cloud. A key there begins with the kind of its value, and "~" stands
+// for the dots that the server can't have: "race.best" is "irace~best".
+class CloudProfileManager : public Component, public BackendProfile {
 public:
-    bool m_isProfileAvailable = false;
-    bool m_paused = false;  // during races: Sync does nothing
+    bool IsAvailable() const override { return m_isProfileAvailable; }
+    // These two take the server's keys as they are.
+    bool HasKey(const std::string& key) const override { return m_profile.Has(key); }
+    void Delete(const std::string& key) override { m_profile.Remove(key); }
 
-    void Initialize() {}
-    static bool CanUseCloudSave() { return false; }
+    void SetInt(const std::string& key, int32_t value) override;
+    void SetBool(const std::string& key, bool value) override;
+    void SetFloat(const std::string& key, float value) override;
+    void SetString(const std::string& key, const std::string& value) override;
+    int32_t GetInt(const std::string& key, int32_t def) override;
+    bool GetBool(const std::string& key, bool def) override;
+    float GetFloat(const std::string& key, float def) override;
+    std::string GetString(const std::string& key, const std::string& def) override;
+    void DeleteAll() override { m_profile = {}; }
+    void Sync() override;
+    void ResolveConflictTakeCloudPrefs() override;
+    void ResolveConflictTakeLocalPrefs() override;
+    void CopyLocalToServer();
+    void CopyServerToLocal(const Value& profile, bool clearLocal) override;
 
-    bool IsAvailable() const override { return false; }
-    bool IsSignedIn() const override { return false; }
-    bool IsValidKey(const std::string& key) const override { return key.size() <= 64; }
-    bool HasKey(const std::string&) const override { return false; }
-    void SetInt(const std::string&, int32_t) override {}
-    void SetBool(const std::string&, bool) override {}
-    void SetFloat(const std::string&, float) override {}
-    void SetString(const std::string&, const std::string&) override {}
-    int32_t GetInt(const std::string&, int32_t def) override { return def; }
-    bool GetBool(const std::string&, bool def) override { return def; }
-    float GetFloat(const std::string&, float def) override { return def; }
-    std::string GetString(const std::string&, const std::string& def) override { return def; }
-    void Delete(const std::string&) override {}
-    void DeleteAll() override {}
-    void Sync() override {}
-    void ResolveConflictTakeCloudPrefs() override {}
-    void ResolveConflictTakeLocalPrefs() override {}
+    void OnWake() override;
+    void OnFrame() override;
+    FIELDS_AFTER(Component)
+
+private:
+    void ServerProfileLoaded() override;
+
+    bool m_hasGameStarted = false;
 };

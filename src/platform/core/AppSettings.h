@@ -11,6 +11,7 @@ struct AppSettings {
     std::string m_logHost;   // empty: nothing is sent
     std::string m_logToken;  // of the log service, a secret
     std::string m_sharedServiceUrl;
+    std::string m_gameServer;  // with a slash at the end; empty: the game plays without one
     std::string m_productAnalyticsKey, m_attributionKey;  // by which these services know the game
     std::string m_advertKey, m_billboardKey;              // likewise
     std::string m_campaignServerUrl, m_campaignDevServerUrl;  // messages for the inbox
@@ -20,16 +21,18 @@ struct AppSettings {
     std::string m_storePage;
     std::string m_forumPage;  // of the players
     std::string m_termsPage, m_privacyPage;
+    std::string m_accountDeletionPage;  // where players ask to have their data deleted
+    std::string m_regionHelpPage;       // for those in whose region the game will end
     std::string m_inviteLink;
     std::string m_testAppIdentifier;
     // The service that asks parents. Its address without a slash at the end; what isn't on this machine must be https.
     std::string m_kwsUrl, m_kwsAppId, m_kwsClientId, m_kwsClientSecret, m_kwsClientName;
     std::string m_prefsCheckText;  // 8 characters; changing it makes every preference file unreadable
-    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_productAnalyticsKey, m_attributionKey, m_advertKey,
-           m_billboardKey, m_campaignServerUrl,
-           m_campaignDevServerUrl, m_campaignPassword, m_serviceCredentials, m_localServerUrl, m_storePage, m_forumPage,
-           m_termsPage, m_privacyPage, m_inviteLink, m_testAppIdentifier, m_kwsUrl, m_kwsAppId, m_kwsClientId, m_kwsClientSecret,
-           m_kwsClientName, m_prefsCheckText)
+    FIELDS(m_logHost, m_logToken, m_sharedServiceUrl, m_gameServer, m_productAnalyticsKey, m_attributionKey, m_advertKey,
+           m_billboardKey, m_campaignServerUrl, m_campaignDevServerUrl, m_campaignPassword, m_serviceCredentials,
+           m_localServerUrl, m_storePage, m_forumPage, m_termsPage, m_privacyPage, m_accountDeletionPage,
+           m_regionHelpPage, m_inviteLink, m_testAppIdentifier, m_kwsUrl, m_kwsAppId, m_kwsClientId,
+           m_kwsClientSecret, m_kwsClientName, m_prefsCheckText)
 
     static const AppSettings& Get();
 };

@@ -2,9 +2,11 @@
 
 #include <filesystem>
 
+#include "engine/base/Codes.h"
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
+#include "engine/device/Ids.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -56,6 +58,7 @@ void VorlaSaveManager::Init() {
     state.localName.clear();
     state.isBackgroundRunning = false;
     state.localSavePath = VorlaCore::GetPictureStorageDirectory();
+    state.encryptionIV = Md5(NewId());
 }
 
 void VorlaSaveManager::OnPause(bool isPaused) {
@@ -128,12 +131,8 @@ bool VorlaSaveManager::LoadSave(const std::string& name) {
     }
     if (!local) LogError("No Local Save Data found!");
 
-    if (local && cloud)
-        state.current = local->_version > cloud->_version ? local : cloud;
-    else if (local || cloud)
-        state.current = local ? local : cloud;
-    else
-        state.current = manager.NewRoot();
+    // The cloud's copy stands in for a lost file only: what shall come from there is in the file already.
+    state.current = local ? local : cloud ? cloud : manager.NewRoot();
     return true;
 }
 
@@ -157,6 +156,26 @@ void VorlaSaveManager::ResetLocal(const std::string& name, bool loadFromCloudCop
     if (loadFromCloudCopy && LoadCloudCopy()) return;
     if (!loadFromCloudCopy) g_state->current = Instance()->NewRoot();
     g_state->localName = name;
+}
+
+std::string VorlaSaveManager::LocalCopy(const std::string& name) {
+    if (g_state->current) return CurrentAsJson();
+    const std::string folder = VorlaCore::GetPictureStorageDirectory();
+    for (const std::string& file : {SaveFile(folder, name), TemporaryFile(folder, name)}) {
+        if (HasContent(file)) return ReadFile(file).value_or("");
+    }
+    return {};
+}
+
+void VorlaSaveManager::ReplaceLocal(const std::string& name, const std::string& text) {
+    const std::string folder = VorlaCore::GetPictureStorageDirectory();
+    std::vector<NewFile> files{{.path = SaveFile(folder, name),
+                                .content = text,
+                                .beside = TemporaryFile(folder, name),
+                                .old = PreviousFile(folder, name)},
+                               VorlaPlayerPrefs::LocalPrefs()->TakeForWriting()};
+    WriteLater(SaveFile(folder, name),
+               [mark = Prefs::MarkOfTogether(), files = std::move(files)] { WriteTogether(mark, files); });
 }
 
 void VorlaSaveManager::ForgetPrevious() {

@@ -10,9 +10,12 @@
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSave.h"
 
+ENUM(ConflictResolution, Prompt, TakeServer, TakeLocal, Auto)  // Auto: the one saved more often
+
 // Keeps the root record: in the save file, as one JSON object, and as a copy in
-// the player's cloud profile. Of the two, the one saved more often wins at the
-// start; the file is always swapped in whole.
+// the player's cloud profile. Which of the two counts is decided by the profile,
+// for the preferences and the save at once: what it takes from the cloud it puts
+// into the file. The file is always swapped in whole.
 //
 // With each save the player's preferences are written, too, both or neither:
 // money stands in the one file, and what it buys in the other.
@@ -66,6 +69,44 @@ public:
 
     static void SaveCloudCopy();
 
+    // --- Another copy of the save: the server's, or what another phone left in the cloud.
+    // A choice of Prompt asks the player through CloudConflict, and ResolveConflict answers.
+    // Preferences that are in conflict with the cloud's follow the same choice.
+    static void LoadServer(ConflictResolution choice);  // asks the server, which may never answer
+    static void LoadServer(ConflictResolution choice, const std::string& text);
+    static void SettleConflict(ConflictResolution choice, const std::string& serverText);  // knowing that there is one
+    static void ResolveConflict(ConflictResolution choice) { g_state->choice = choice; }
+    static bool IsInConflict() { return g_state->isInConflict; }  // the player hasn't chosen yet
+    static void UpdateServer();                                   // sends what has changed since the last time
+    static void OnServerUpdateSuccess(const Value& answer);
+    static void OnServerUpdateFailed(int statusCode, const std::string& text);
+    static void TestDiffGeneration(const ValueMap& current, const ValueMap& previous, ValueMap& changes,
+                                   std::vector<std::string>& removals);
+
+    // The server, as far as saves need it; installed by whoever can reach it.
+    struct Server {
+        std::function<void(const std::function<void(const std::string&)>& onSuccess,
+                           const std::function<void(int, const std::string&)>& onFailure)>
+            load;
+        std::function<void(const Value& changes, const std::vector<std::string>& removals,
+                           const std::function<void(bool)>& onComplete)>
+            update;
+    };
+    static void SetServer(Server server) { g_state->server = std::move(server); }
+
+    // --- For the cloud profile, which may come before this manager
+    static std::string LocalCopy(const std::string& name);  // the save as text; empty when there is none
+    static void ReplaceLocal(const std::string& name, const std::string& text);  // together with the preferences
+    static std::string ProgressMark(const std::string& text);  // the same for as long as nothing is achieved or lost
+
+    // --- As cipher text: 8 bytes of salt, then AES-256. Whoever reads it needs the same key and
+    // start vector. Until a key is set nothing is written or read.
+    static std::optional<std::string> SaveEncrypted(const std::string& content, const std::string& salt);
+    static std::optional<std::string> LoadEncrypted(const std::string& stream);
+    static void SetEncryptionKey(std::string key) { g_state->encryptionKey = std::move(key); }
+    static const std::string& EncryptionIV() { return g_state->encryptionIV; }
+    static void SetEncryptionIV(std::string vector) { g_state->encryptionIV = std::move(vector); }
+
     void Init();
     void ExecuteOnMainThread(std::function<void()> action);  // from any thread; runs in the next frame
 
@@ -77,6 +118,7 @@ protected:
     virtual const Type& RootType() const = 0;
     virtual std::shared_ptr<VorlaSaveRoot> NewRoot() const = 0;
     virtual bool ConflictCheck(VorlaSaveRoot& local, const VorlaSaveRoot& server) const = 0;
+    virtual bool HasProgress(const VorlaSaveRoot& save) const = 0;  // something that the player would miss
 
 private:
     using Record = std::shared_ptr<VorlaSaveRoot>;
@@ -86,7 +128,7 @@ private:
         Record current;
         std::shared_ptr<const SaveTypeData> table;
         ValueMap currentMap;
-        ValueMap syncingMap;
+        ValueMap cloudMap, syncingMap;  // what the server has, and what is on its way there
         SerializerType serializer = SerializerType::Json;
         std::string localName, localSavePath;
         bool isBackgroundRunning = false;
@@ -94,6 +136,10 @@ private:
         Multicast<bool, bool> cloudLoadComplete;
         Multicast<bool, const Value&> cloudSaveComplete;
         Multicast<const Record&, const Record&> cloudConflict;
+        bool isInConflict = false;
+        ConflictResolution choice = ConflictResolution::Prompt;
+        Server server;
+        std::string encryptionKey, encryptionIV;
     };
     static constexpr PerRun<State, VorlaSaveManager> g_state{};
 
@@ -107,6 +153,10 @@ private:
     bool TakeOver(LocalRead read, const std::string& name);
 
     Record FromJson(const std::string& text) const;  // throws
+    Record FromServer(const std::string& text) const;  // likewise; older servers have the dictionary form
+    Routine Settle(Record server, ConflictResolution choice);
+    static void TakeServer(const Record& server);
+    static void TakeLocal(const Record& server);
     static std::string CurrentAsJson();
     static void WriteSaveFiles();
     static void StampDevice();
@@ -139,4 +189,5 @@ protected:
     bool ConflictCheck(VorlaSaveRoot& local, const VorlaSaveRoot& server) const override {
         return Save::ConflictCheck(static_cast<Save&>(local), static_cast<const Save&>(server));
     }
+    bool HasProgress(const VorlaSaveRoot& save) const override { return static_cast<const Save&>(save).HasProgress(); }
 };

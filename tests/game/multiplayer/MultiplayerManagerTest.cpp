@@ -19,6 +19,7 @@
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/backend/VorlaBackend_SERVERLESS.h"
 #include "platform/TestPhone.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -40,7 +41,7 @@ struct Tournament : testing::Test {
 
     Tournament() {
         VorlaPlayerPrefs::Get();
-        VorlaBackend::Create();
+        VorlaBackend::Create()->Init(std::make_unique<VorlaBackend_SERVERLESS>(VorlaBackend::HostType::Prod));
         VorlaSaveManager::Create<SaveManager>();
         SaveManager::ResetLocal("save", false);
         world.KeepAcrossScenes(Clone(*ParseTemplate(R"(

@@ -34,6 +34,7 @@ struct Progress : VorlaSaveRoot {
 
     void PreSave() override { ++m_preSaves; }
     void PostLoad() override { ++m_postLoads; }
+    bool HasProgress() const { return !m_stages.empty(); }
     static bool ConflictCheck(Progress& local, const Progress& server) { return local._version != server._version; }
 };
 
@@ -124,25 +125,17 @@ TEST_F(SaveTest, WhatTheTextLacksOrNullsKeepsItsConstructedValue) {
     EXPECT_EQ(save.m_truck, Truck::Micro);
 }
 
-TEST_F(SaveTest, TheCopySavedMoreOftenWinsAndTheCloudsWinsATie) {
+TEST_F(SaveTest, TheCloudsCopyStandsInForALostFileOnly) {
     const auto text = [](uint32_t version, const char* medal) {
         return R"({"_version":)" + std::to_string(version) + R"(,"m_stages":{"1":")" + medal + R"("}})";
     };
-    CloudSave& cloud = AddCloud();
-    struct Case {
-        uint32_t local, cloud;
-        const char* chosen;
-    };
-    for (const Case& c : {Case{5, 7, "cloud"}, {7, 7, "cloud"}, {8, 7, "local"}, {3'000'000'000u, 5, "local"}}) {
-        m_phone.Write("save.dat", text(c.local, "local"));
-        cloud.m_text = text(c.cloud, "cloud");
-        EXPECT_EQ(Load().m_stages.at(1), c.chosen) << c.local << " and " << c.cloud;
-    }
-    cloud.m_text = "not a save";
-    EXPECT_EQ(Load().m_stages.at(1), "local");
+    CloudSave& cloud = AddCloud(text(7, "cloud"));
+    m_phone.Write("save.dat", text(5, "local"));
+    EXPECT_EQ(Load().m_stages.at(1), "local") << "the preferences are this phone's, too";
     m_phone.Write("save.dat", "[1, 2");
-    cloud.m_text = text(1, "cloud");
     EXPECT_EQ(Load().m_stages.at(1), "cloud");
+    cloud.m_text = "not a save";
+    EXPECT_TRUE(Load().m_stages.empty());
 }
 
 TEST_F(SaveTest, ASaveThatWasCutOffBeforeTheSwapIsTakenUp) {

@@ -1,0 +1,175 @@
+#include "platform/backend/BackendProfile.h"
+
+#include "engine/base/Text.h"
+#include "engine/base/TextForms.h"
+#include "platform/backend/VorlaBackend.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/logging/VorlaLoggingController.h"
+
+namespace {
+
+constexpr size_t k_maxKeyLength = 64;
+
+void Log(const std::string& message) { VorlaCore::Log("CloudProfileManager: " + message); }
+
+std::string AsLocalDate(double unixTime) { return FormatDate(DateTime::FromUnixSeconds(unixTime).ToLocal()); }
+
+}  // namespace
+
+bool BackendProfile::IsSignedIn() const { return VorlaBackend::IsLoggedIn(); }
+bool BackendProfile::IsValidKey(const std::string& key) const { return Utf16Length(key) <= k_maxKeyLength; }
+
+void BackendProfile::SetState(State state) {
+    Log("changing state from " + EnumName(m_state) + " to " + EnumName(state));
+    m_state = state;
+}
+
+int32_t BackendProfile::LocalVersion() { return VorlaPlayerPrefs::GetInt("version", 0, false); }
+
+double BackendProfile::LastLocalWrite() {
+    const Prefs* local = VorlaPlayerPrefs::LocalPrefs();
+    return local ? local->LastWriteAccessUTC().ToUnixSeconds() : 0;
+}
+
+void BackendProfile::TellOfUpdate() {
+    if (VorlaPlayerPrefs::Exists()) VorlaPlayerPrefs::Get()->PrefsUpdatedEvent();
+}
+
+void BackendProfile::CreateProfile() {
+    m_profile = {};
+    m_version = 0;
+    m_isProfileAvailable = true;
+}
+
+void BackendProfile::Poll() {
+    if (m_state != State::Idle || VorlaPlayerPrefs::ConflictInProgress()) return;
+    if (std::exchange(m_reloadProfile, false))
+        LoadProfile();
+    else if (m_resaveProfile && !m_paused)
+        SaveProfile();
+}
+
+// --- Loading
+
+void BackendProfile::LoadProfile() {
+    if (m_state != State::Idle && m_state != State::Init) return;
+    SetState(State::Loading);
+    m_lastUserId = VorlaBackend::UserId();
+    const Ref<BackendProfile> self(this);  // answers end with it
+    VorlaBackend::Execute(
+        "GetUserProfile", ValueMap(),
+        [this, self](const Value& response) {
+            if (!self) return;
+            Guarded("the loaded profile", nullptr, [&] { OnLoaded(response); });
+            m_autoResolutionEnabled = true;
+            SetState(State::Idle);
+        },
+        [](int code, const std::string& message) {
+            VorlaLoggingController::LogError("CloudProfileManager: error loading user profile, code=" +
+                                             std::to_string(code) + " error=" + message);
+        },
+        k_maxRetries);
+}
+
+void BackendProfile::OnLoaded(const Value& response) {
+    if (!response.IsMap()) return;
+    const Value& profile = response["userProfile"];
+    if (!profile.IsMap()) {
+        CreateProfile();
+        return ServerProfileLoaded();
+    }
+    m_profile = *profile.Map();
+    m_version = profile["version"].AsInt();
+    m_profile["version"] = m_version;
+    m_isProfileAvailable = true;
+    Log("loaded user profile with version: " + std::to_string(m_version));
+    if (response["force"].AsBool())
+        ResolveConflictTakeCloudPrefs();
+    else
+        ServerProfileLoaded();
+}
+
+// --- Saving
+
+void BackendProfile::SaveProfile() {
+    m_resaveProfile = m_state != State::Idle || m_paused;
+    if (m_resaveProfile) return;
+    SetState(State::Saving);
+    const std::string userId = VorlaBackend::UserId();
+    PutText("userId", userId);
+    PutText("device", VorlaCore::DeviceIdentifier());
+    PutText("timeStamp", FormatDouble(LastLocalWrite()));
+    m_profile["version"] = m_version + 1;
+    const Ref<BackendProfile> self(this);  // answers end with it
+    VorlaBackend::Execute(
+        "SetUserProfile", ValueMap{{"userProfile", m_profile}},
+        [this, self](const Value& response) {
+            if (!self) return;
+            Guarded("the saved profile", nullptr, [&] { OnSaved(response); });
+            SetState(State::Idle);
+        },
+        [this, self](int, const std::string& message) {
+            if (!self) return;
+            Log("user profile save error: " + message);
+            SetState(State::Idle);
+        },
+        k_maxRetries);
+}
+
+void BackendProfile::OnSaved(const Value& response) {
+    if (!response.IsMap()) return;
+    const std::string result = response["result"].AsText();
+    Log("user profile save response was: " + result);
+    if (result == "success" || result == "force") {
+        ++m_version;
+        if (response["forceBack"].IsMap()) CopyServerToLocal(response["forceBack"], result == "force");
+        ServerProfileSaved(m_version);
+    }
+    const Value& current = response["currentProfile"];
+    if (result != "sync" || !current.IsMap()) return;
+    Log("user profile version " + std::to_string(m_version + 1) + " save failed as version " +
+        current["version"].AsText() + " found on the server.");
+    m_profile = *current.Map();
+    m_version = current["version"].AsInt();
+    VorlaPlayerPrefs::SetConflictInProgress(true);
+    if (VorlaPlayerPrefs::Exists()) VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent();
+    if (VorlaPlayerPrefs::ConflictInProgress()) VorlaPlayerPrefs::MarkUnresolved();
+}
+
+void BackendProfile::ServerProfileSaved(int32_t version) {
+    const bool isTaken = !VorlaPlayerPrefs::ConflictInProgress();
+    if (isTaken) VorlaPlayerPrefs::SetInt("version", version, false);
+    Log("ServerProfileSaved - server v" + std::to_string(version) + (isTaken ? "" : " NOT taken due to conflict!"));
+}
+
+// --- Conflicts
+
+void BackendProfile::OnConflict() {
+    const int32_t local = LocalVersion();
+    const Value* device = m_profile.Find("device");
+    const bool isOurs = device && device->AsText() == VorlaCore::DeviceIdentifier();
+    if (m_version == 0 || (m_autoResolutionEnabled && local >= m_version && isOurs))
+        return ResolveConflictTakeLocalPrefs();
+    FillConflictData(m_profile);
+    m_conflictPopupPending = true;
+    VorlaPlayerPrefs::MarkUnresolved();
+}
+
+void BackendProfile::FillConflictData(const ValueMap& cloud) {
+    const auto inCloud = [&](const char* key) {
+        const Value* value = cloud.Find(key);
+        return value ? value->AsInt() : 0;
+    };
+    const auto here = [](const char* key) { return VorlaPlayerPrefs::GetInt(key, 0, false); };
+    const Value* time = cloud.Find("timeStamp");
+    const auto cloudTime = time ? ParseDouble(time->AsText()) : std::nullopt;
+    const auto localTime = ParseDouble(VorlaPlayerPrefs::GetString("timeStamp", "", false));
+    m_conflictData = {.m_cloudPremium = inCloud("Premium"),
+                      .m_localPremium = here("Premium"),
+                      .m_cloudLifetime = inCloud("LifetimeEarnings"),
+                      .m_localLifetime = here("LifetimeEarnings"),
+                      .m_cloudCars = inCloud("NumCarsOwned"),
+                      .m_localCars = here("NumCarsOwned"),
+                      .m_cloudTimeStamp = cloudTime ? AsLocalDate(*cloudTime) : "",
+                      .m_localTimeStamp = AsLocalDate(localTime.value_or(LastLocalWrite()))};
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <string>
+
+#include "engine/base/Value.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+
+// The player's profile, as a copy in memory, and its way to and from the game's
+// server. Both cloud profiles have it: one beside the phone's cloud, the other
+// on the server alone. The offline server never answers.
+class BackendProfile : public VorlaPlayerPrefs::ICloudPrefsProvider {
+public:
+    MEMBER_ENUM(State, Init, Loading, Saving, Idle)
+
+    // What both sides have, for whoever must choose.
+    struct ConflictData {
+        int32_t m_cloudPremium = 0, m_localPremium = 0;
+        int32_t m_cloudLifetime = 0, m_localLifetime = 0;
+        int32_t m_cloudCars = 0, m_localCars = 0;
+        std::string m_cloudTimeStamp, m_localTimeStamp;  // of the last save, as people read it; empty: unknown
+    };
+
+    bool m_isProfileAvailable = false;
+    bool m_paused = false;  // during races: nothing is sent
+    bool m_autoResolutionEnabled = true;
+
+    bool HasProfile() const { return m_isProfileAvailable; }
+    bool IsSignedIn() const override;
+    bool IsValidKey(const std::string& key) const override;
+    const ConflictData& ConflictInfo() const { return m_conflictData; }
+    const std::string& LastUserIdLoaded() const { return m_lastUserId; }
+
+    void LoadProfile();
+    void SaveProfile();
+    void ReloadProfile() { m_reloadProfile = true; }
+    void CreateProfile();
+
+    // The conflicts with the server alone, for which no popup exists.
+    bool CanShowPopup() const { return false; }
+    void DoConflictPopup() { m_conflictPopupPending = true; }
+    void ShowConflictPopup() { m_conflictPopupPending = false; }
+
+protected:
+    static constexpr int k_maxRetries = 10;
+
+    virtual void ServerProfileLoaded() = 0;
+    virtual void CopyServerToLocal(const Value& profile, bool clearLocal) = 0;
+    // Keys and kinds as the server has them.
+    virtual void PutText(const std::string& key, const std::string& value) { SetString(key, value); }
+
+    void Poll();  // each frame, once the game has started
+    void OnConflict();
+    void ServerProfileSaved(int32_t version);
+    void SetState(State state);
+    static int32_t LocalVersion();
+    static double LastLocalWrite();  // Unix time
+    void FillConflictData(const ValueMap& cloud);
+    static void TellOfUpdate();
+
+    ValueMap m_profile;  // the copy
+    State m_state = State::Init;
+    int32_t m_version = 0;  // last read or written
+    bool m_reloadProfile = false, m_resaveProfile = false;
+    bool m_conflictPopupPending = false;
+    ConflictData m_conflictData;
+
+private:
+    void OnLoaded(const Value& response);
+    void OnSaved(const Value& response);
+
+    std::string m_lastUserId;
+};

@@ -1,0 +1,139 @@
+#include "ui/screens/account/AccountPopups.h"
+
+#include "engine/base/Random.h"
+#include "engine/ui/UIControls.h"
+#include "game/progression/highway/HighwayManager.h"
+#include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
+#include "game/shell/Save.h"
+#include "platform/backend/LoginManager.h"
+#include "platform/core/AppSettings.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/social/VorlaSocial.h"
+#include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
+
+COMPONENT(UIAccountDeletionCodePopup)
+COMPONENT(UIAccountDeletionConfirmPopup)
+COMPONENT(UIAgeGatePopup)
+COMPONENT(UIFacebookPopup)
+COMPONENT(UIConflictPopup)
+
+// --- Deleting the account
+
+void UIAccountDeletionCodePopup::OnWillTransitionIn() {
+    VorlaPopupBase::OnWillTransitionIn();
+    m_generatedNumber = std::to_string(TheRandom().Int(100000, 999999));
+    m_generatedCodeText->SetText(m_generatedNumber);
+    m_inputText->SetText("");
+    if (m_data && m_data->m_closeIfNoConnection && VorlaBackend::Exists())
+        SubscribeToEvent(VorlaBackend::Get()->ConnectionStateChanged, [this](bool) { Close(); });
+}
+
+void UIAccountDeletionCodePopup::Confirm(Object* source) {
+    if (m_inputText->GetText() != m_generatedNumber) return;
+    const auto data = m_data;
+    VorlaPopupBase::Confirm(source);
+    if (data && data->ConfirmAction) data->ConfirmAction();
+}
+
+void UIAccountDeletionConfirmPopup::OnDeleteURLPressed() {
+    VorlaCore::ShowWebPage(AppSettings::Get().m_accountDeletionPage);
+}
+
+// --- How old the player is
+
+void UIAgeGatePopup::OnStart() {
+    UIConfirmPopup::OnStart();
+    AnalyticsCollector::Get()->AgeGateStart();
+    if (const Save* save = SaveManager::Current()) VorlaCore::Log("Ads Consent " + EnumName(save->m_gdprConsent));
+}
+
+void UIAgeGatePopup::OnAgeRangeClicked(int level) {
+    constexpr int k_mayBeAsked = 2, k_grownUp = 3;
+    Game::HighwayManager()->SetIsUnderAge(level != k_grownUp);
+    if (level == k_mayBeAsked || level == k_grownUp) Game::Get()->RequestAdTracking();
+    AnalyticsCollector::Get()->AgeGateComplete(std::to_string(level));
+    Close();
+}
+
+// --- Linking accounts
+
+void UIFacebookPopup::OnWillTransitionIn() {
+    UIConfirmPopup::OnWillTransitionIn();
+    Brakkon2LoginManager* login = Game::LoginManager();
+    if (!login) return;
+    SubscribeToEvent(login->AssociateSuccess, [this](ESocialProvider, const Value&) {
+        UILoadingOverlay::Hide();
+        UIConfirmPopup::Confirm(nullptr);
+    });
+    SubscribeToEvent(login->AssociateFail, [this, login](ESocialProvider provider, VorlaBackend::AssociationError error) {
+        UILoadingOverlay::Hide();
+        const bool isKnown = error == VorlaBackend::AssociationError::SameAccount ||
+                             error == VorlaBackend::AssociationError::AlreadyAssociated;
+        if (!isKnown || !login->IsAssociated(ESocialProvider::k_eFacebook)) OfferRetry(provider);
+    });
+    SubscribeToEvent(VorlaSocial::Get()->NetworkLogInFail, [this](ESocialProvider provider) {
+        UILoadingOverlay::Hide();
+        OfferRetry(provider);
+    });
+}
+
+void UIFacebookPopup::Confirm(Object*) { Link(ESocialProvider::k_eFacebook); }
+void UIFacebookPopup::OnAppleClicked() { Link(ESocialProvider::k_eApple); }
+
+void UIFacebookPopup::Link(ESocialProvider provider) {
+    constexpr float k_loginTimeout = 10;  // s
+    const auto again = [self = Ref<UIFacebookPopup>(this), provider] {
+        if (self && self->IsOpen()) self->Link(provider);
+    };
+    if (!Game::CheckConnection(true, k_loginTimeout, again, {}) || !Game::LoginManager()) return;
+    UILoadingOverlay::Show();
+    Game::LoginManager()->Associate(provider, "");
+}
+
+void UIFacebookPopup::OfferRetry(ESocialProvider provider) {
+    UIConfirmPopupData data(LocalisationKeys::POPUP_SORRY, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
+                            [self = Ref<UIFacebookPopup>(this), provider] {
+                                const bool isApple = provider == ESocialProvider::k_eApple;
+                                if (self && self->IsOpen())
+                                    self->Link(isApple ? provider : ESocialProvider::k_eFacebook);
+                            });
+    data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+}
+
+// --- Two saves
+
+void UIConflictPopup::OnDataReceived(UIConflictPopupData& data) {
+    VorlaPopupBase::OnDataReceived(data);
+    const auto show = [](const VorlaSaveRoot* record, VorlaText& metres, VorlaText& levels, VorlaText& trucks) {
+        const auto* save = static_cast<const Save*>(record);
+        metres.SetText(save ? std::to_string(save->m_metresTravelled) : "");
+        levels.SetText(save ? std::to_string(save->CountNumLevelsUnlocked()) : "");
+        trucks.SetText(save ? std::to_string(save->CountNumTrucksUnlocked()) : "");
+    };
+    show(data.LocalSave.get(), *m_localMetresTravelledText, *m_localLevelsUnlockedText, *m_localVehiclesOwnedText);
+    show(data.CloudSave.get(), *m_cloudMetresTravelledText, *m_cloudLevelsUnlockedText, *m_cloudVehiclesOwnedText);
+}
+
+void UIConflictPopup::OnHasTransitionedIn() {
+    Game::Pause();
+    VorlaPopupBase::OnHasTransitionedIn();
+}
+
+void UIConflictPopup::OnHasTransitionedOut() {
+    if (WasEverOpen()) Game::Unpause();
+    VorlaPopupBase::OnHasTransitionedOut();
+}
+
+void UIConflictPopup::OnUseCloud() {
+    VorlaSaveManager::ResolveConflict(ConflictResolution::TakeServer);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+    Close();
+}
+
+void UIConflictPopup::OnUseLocal() {
+    VorlaSaveManager::ResolveConflict(ConflictResolution::TakeLocal);
+    Close();
+}
