@@ -20,6 +20,7 @@
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/tournament/UIMultiplayerButton.h"
+#include "ui/screens/tournament/UIMultiplayerButton.h"
 
 COMPONENT(UIQuestPanel)
 COMPONENT(UIQuestPopup)
