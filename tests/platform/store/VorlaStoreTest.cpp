@@ -24,6 +24,7 @@ using testing::IsEmpty;
 
 struct Progress : VorlaSaveRoot {
     FIELDS_AFTER(VorlaSaveRoot)
+    bool HasProgress() const { return true; }
     static bool ConflictCheck(Progress&, const Progress&) { return false; }
 };
 class ProgressManager : public VorlaSaveManagerOf<Progress> {};

@@ -89,18 +89,24 @@ Books ReadBooks() {
     return books;
 }
 
+constexpr const char *k_folder = "PURCHASES_FOLDER", *k_pipe = "PURCHASES_PIPE";
+
+// What the next test starts as a program of its own, and kills.
+TEST_F(Purchases, DISABLED_BuyWithoutEnd) {
+    ASSERT_TRUE(std::getenv(k_folder)) << "only for the test below";
+    TheHost().dataFolder = std::getenv(k_folder);
+    TheHost().phoneFolder = TheHost().dataFolder + "/phone";
+    StoreRun run;
+    if (write(std::atoi(std::getenv(k_pipe)), "!", 1) != 1) return;
+    if (!Game::TruckLibrary()->GetTruck("Tank")->IsUnlocked()) run.Buy("offer.tank.late", "after 0 succeed", 0.5);
+    for (int i = 0; i < 1000; ++i) run.Buy(i % 2 ? "gems.pocket" : "offer.looks", "after 0 succeed", 0.3);
+}
+
 // PURCHASE_KILLS=200 tries harder.
 TEST_F(Purchases, KillingTheGameAtAnyMomentLosesNothingAndGivesNothingTwice) {
     const char* wanted = std::getenv("PURCHASE_KILLS");
     const int kills = wanted ? std::atoi(wanted) : 8;
     std::minstd_rand dice(static_cast<unsigned>(std::time(nullptr)));
-    const auto play = [](int whenOpen) {
-        StoreRun run;
-        if (write(whenOpen, "!", 1) != 1) _exit(1);
-        if (!Game::TruckLibrary()->GetTruck("Tank")->IsUnlocked()) run.Buy("offer.tank.late", "after 0 succeed", 0.5);
-        for (int i = 0; i < 1000; ++i) run.Buy(i % 2 ? "gems.pocket" : "offer.looks", "after 0 succeed", 0.3);
-        _exit(0);
-    };
     int gemsAtStart, nutsAtStart;
     {
         StoreRun run;
@@ -111,16 +117,26 @@ TEST_F(Purchases, KillingTheGameAtAnyMomentLosesNothingAndGivesNothingTwice) {
     for (int i = 0; i < kills; ++i) {
         int whenOpen[2];
         ASSERT_EQ(pipe(whenOpen), 0);
-        FinishWriting();  // the new process has none of this one's threads
-        const pid_t child = fork();
-        if (child == 0) play(whenOpen[1]);
-        char sign;
-        if (i % 4 != 3 && read(whenOpen[0], &sign, 1) != 1) FAIL();  // else while it starts
-        usleep(static_cast<useconds_t>(dice() % 400'000));
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
-        close(whenOpen[0]);
+        FinishWriting();
+        const pid_t game = fork();
+        if (game == 0) {
+            for (const char* shard : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX", "GTEST_SHARD_STATUS_FILE"})
+                unsetenv(shard);  // or it may find the test to be another program's
+            setenv(k_folder, TheHost().dataFolder.c_str(), 1);
+            setenv(k_pipe, std::to_string(whenOpen[1]).c_str(), 1);
+            execl("/proc/self/exe", "test_game", "--gtest_filter=Purchases.DISABLED_BuyWithoutEnd",
+                  "--gtest_also_run_disabled_tests", "--gtest_brief=1", nullptr);
+            _exit(1);
+        }
         close(whenOpen[1]);
+        char sign;
+        const bool hasOpened = i % 4 == 3 || read(whenOpen[0], &sign, 1) == 1;  // each fourth dies while it starts
+        usleep(static_cast<useconds_t>(dice() % 400'000));
+        kill(game, SIGKILL);
+        waitpid(game, nullptr, 0);
+        close(whenOpen[0]);
+        std::filesystem::remove_all(testing::TempDir() + "phone" + std::to_string(game));  // its own TestPhone's
+        ASSERT_TRUE(hasOpened) << "the game didn't start after kill " << i - 1;
         numCutShort += ReadBooks().hasOpenOrders;
 
         StoreRun run;  // which brings what is still open
