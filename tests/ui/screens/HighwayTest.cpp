@@ -1,5 +1,7 @@
 // Plays the card road as a player does, in the whole game.
 #include <cmath>
+#include <chrono>
+#include <cstdio>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
@@ -240,6 +242,25 @@ TEST(Highway, ChildrenNeedAParentsYes) {
     road.player.Wait(0.7);
     road.player.Press("HighwayParentalUnlockPopup/frame/confirmButton");
     EXPECT_TRUE(road.Waits(3, [&] { return road.IsOn(ScreenNames::HighwayScreen); }));
+}
+
+TEST(Highway, ZZMeasure) {
+    Highway road;
+    const auto measure = [&](const char* what, int n) {
+        road.world.Service<Graphics>().m_isOn = true;
+        for (int i = 0; i < 20; ++i) road.world.Frame(1 / 60.0);
+        const auto start = std::chrono::steady_clock::now();
+        for (int i = 0; i < n; ++i) { road.world.Frame(1 / 60.0); }
+        std::printf("%s %.2f ms\n", what, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / n);
+        road.world.Service<Graphics>().m_isOn = false;
+    };
+    road.player.PictureIn("x", {1280, 720});
+    measure("home", 150);
+    road.Enter();
+    road.player.Wait(0.3);
+    measure("road, driving", 90);
+    road.player.Wait(1.5);
+    measure("road, cards", 150);
 }
 
 // --- The rules alone
