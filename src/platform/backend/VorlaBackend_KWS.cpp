@@ -60,11 +60,6 @@ bool IsSafe(std::string_view url) {
     return url.starts_with("https://") || isOn("phone") || isOn("localhost") || isOn("127.0.0.1");
 }
 
-std::string HostOf(const std::string& url) {
-    const size_t start = url.find("://") + 3;
-    return url.substr(start, url.find('/', start) - start);
-}
-
 std::string UserBase() { return "/v2/apps/" + AppSettings::Get().m_kwsAppId + "/users"; }
 std::string UserPath(const std::string& operation) { return UserBase() + "/" + PathPart((*g_player)->KwsUserId()) + operation; }
 
@@ -243,7 +238,6 @@ Routine VorlaBackend_KWS::Send(std::string path, Value body, Success onSuccess, 
         request.body = ToJson(body);
         request.headers["Content-Type"] = "application/json";
         request.headers["User-Agent"] = settings.m_kwsClientName;
-        request.headers["Host"] = HostOf(url);
         LogInfo("[KWS POST] Request body: " + Mask(*request.body, email));
     }
     const auto call = GetWorld().Service<Http>().Send(std::move(request));

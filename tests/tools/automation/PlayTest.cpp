@@ -105,6 +105,7 @@ public:
             if (popup.ends_with("UnlockPopUp")) Click(popup + "/frame/okButton");  // a stage or truck was earned
             else if (popup == "ConfirmPopup") Click("ConfirmPopup/frame/titleText/answers/cancelButton");  // whether he likes it
             else if (popup == "SpecialOffer_Popup") Click(popup + "/frame/closeButton");
+            else if (popup == "HighwayUnlockPopup") Click("HighwayUnlockPopup/frame/closeButton");
             else if (screen == "ResultsSP2") Click("ResultsSP2/continueButton");
             else if (screen == "LevelSelect") Click("LevelSelect/go/continueButton");
             else if (popup == "UpgradePopup") Click("UpgradePopup/frame/title/confirmButton");

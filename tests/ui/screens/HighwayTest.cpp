@@ -1,11 +1,13 @@
 // Plays the card road as a player does, in the whole game.
 #include <cmath>
+#include <chrono>
+#include <cstdio>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "engine/physics/Body.h"
-#include "engine/ui/UISelectable.h"
+#include "engine/ui/UIControls.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/highway/HighwayCalculator.h"
 #include "game/progression/highway/HighwayEventCode.h"
@@ -176,6 +178,89 @@ TEST(Highway, IsClosedUntilItsStageIsDriven) {
     road.player.Wait(1.2);
     road.player.Press("highwayButton");
     EXPECT_TRUE(road.Waits(1, [&] { return road.IsOpen(PopupNames::PopupHtWUnlockCriteria); }));
+}
+
+TEST(Highway, WhoHearsOfItIsLedThere) {
+    Highway road;
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::HighwayUnlockPopup, Value(false)});
+    road.player.Wait(0.7);
+    road.player.Press("HighwayUnlockPopup/frame/closeButton");
+    EXPECT_TRUE(road.Waits(1, [&] { return !road.IsOpen(PopupNames::HighwayUnlockPopup); }));
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);  // whose bar doesn't lead there
+    road.player.Wait(1);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::HighwayUnlockPopup, Value(false)});
+    road.player.Wait(0.7);
+    road.player.Press("HighwayUnlockPopup/frame/confirmButton");
+    road.player.Wait(1.5);
+    EXPECT_TRUE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE_HTW));
+    road.Enter();
+    EXPECT_TRUE(road.IsOn(ScreenNames::HighwayScreen));
+    EXPECT_FALSE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE_HTW));
+    EXPECT_EQ(road.errors, std::vector<std::string>());
+}
+
+// The age-verification service is the phone's, over HTTP; its parents say yes after a while.
+TEST(Highway, ChildrenNeedAParentsYes) {
+    Highway road;
+    SetClock(nullptr);
+    road.Manager().SetIsUnderAge(true);
+    road.player.Press("highwayButton");
+    ASSERT_TRUE(road.Waits(30, [&] { return road.IsOpen(PopupNames::ParentalVerificationPopup); }));
+    road.player.Wait(0.7);
+    const auto type = [&](const char* field, const char* text) {
+        road.player.Find(field).Find<UIInputField>()->SetText(text);
+    };
+    struct Case {
+        const char *first, *second, *error;
+    };
+    for (const Case& c : {Case{"anna", "anna", "That email address"}, Case{"a b@example.com", "a b@example.com", "That email address"},
+                          Case{"anna@example", "anna@example", "That email address"},
+                          Case{"anna@example.com", "Anna@example.com", "The two addresses"}}) {
+        type("emailInputField", c.first);
+        type("emailInputConfirmField", c.second);
+        road.player.Press("ParentalVerificationPopup/frame/confirmButton");
+        EXPECT_EQ(road.player.TextOf("emailErrorMessage").substr(0, std::string(c.error).size()), c.error) << c.first;
+        road.player.Wait(0.3);
+    }
+    type("emailInputField", "anna@m\u00FCll.example");
+    type("emailInputConfirmField", "anna@m\u00FCll.example");
+    road.player.Press("ParentalVerificationPopup/frame/confirmButton");
+    const auto waitForServer = [&](const std::function<bool()>& isOver) {  // which has threads of its own
+        for (int i = 0; i < 2000 && !isOver(); ++i) {
+            road.world.Frame(1 / 30.0);
+            usleep(1000);
+        }
+        return isOver();
+    };
+    ASSERT_TRUE(waitForServer([&] { return !road.IsOpen(PopupNames::ParentalVerificationPopup); }));
+    EXPECT_FALSE(Player::KwsUserId().empty());
+
+    road.player.Wait(6);
+    road.player.Press("highwayButton");
+    ASSERT_TRUE(waitForServer([&] { return road.IsOpen(PopupNames::HighwayParentalUnlockPopup); }));
+    EXPECT_TRUE(road.Manager().HasParentalPermission());
+    road.player.Wait(0.7);
+    road.player.Press("HighwayParentalUnlockPopup/frame/confirmButton");
+    EXPECT_TRUE(road.Waits(3, [&] { return road.IsOn(ScreenNames::HighwayScreen); }));
+}
+
+TEST(Highway, ZZMeasure) {
+    Highway road;
+    const auto measure = [&](const char* what, int n) {
+        road.world.Service<Graphics>().m_isOn = true;
+        for (int i = 0; i < 20; ++i) road.world.Frame(1 / 60.0);
+        const auto start = std::chrono::steady_clock::now();
+        for (int i = 0; i < n; ++i) { road.world.Frame(1 / 60.0); }
+        std::printf("%s %.2f ms\n", what, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / n);
+        road.world.Service<Graphics>().m_isOn = false;
+    };
+    road.player.PictureIn("x", {1280, 720});
+    measure("home", 150);
+    road.Enter();
+    road.player.Wait(0.3);
+    measure("road, driving", 90);
+    road.player.Wait(1.5);
+    measure("road, cards", 150);
 }
 
 // --- The rules alone

@@ -149,6 +149,7 @@ void UIHighwayContinuePopup::Pay() {
 }
 
 void UIHighwayContinuePopup::CheckForLose() {
+    Events().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW_Bomb);  // it would lie over the question
     const Ref<UIHighwayContinuePopup> self(this);
     VorlaScreenManager::OpenPopup(
         PopupNames::ConfirmPopup,
