@@ -3,11 +3,12 @@
 #include <algorithm>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/base/Guard.h"
+#include "engine/base/Json.h"
 #include "engine/base/Log.h"
-#include "engine/render/Sprite.h"
+#include "engine/device/HostInfo.h"
 #include "engine/scene/World.h"
-#include "engine/ui/UIImage.h"
 #include "phone/PhoneMessages.h"
 #include "phone/PhoneWindow.h"
 
@@ -68,7 +69,9 @@ public:
         });
         return request;
     }
-    bool AreEnabled() const override { return m_state.permission == PermissionStatus::Allowed; }
+    bool AreEnabled() const override {
+        return m_state.permission == PermissionStatus::Allowed || m_state.permission == PermissionStatus::NotRequested;
+    }
 
     // --- Schedule
 
@@ -109,7 +112,10 @@ private:
     void Remove(const std::function<bool(const Entry&)>& isGone) {
         if (std::erase_if(m_state.entries, isGone) > 0) Save();
     }
-    void Save() const { m_phone.Save(k_file, *ToValue(m_state).Map()); }
+    void Save() const {  // perhaps in the middle of a race
+        const std::string file = TheHost().phoneFolder + "/" + k_file + ".json";
+        WriteLater(file, [file, text = ToJson(ToValue(m_state))] { WriteFile(file, text); });
+    }
 
     void ShowWhatIsDue() {
         const DateTime now = UtcNow();
@@ -126,7 +132,7 @@ private:
 
     void Deliver(const PhoneNotification& content) {
         m_phone.Log(k_file, {{"shown", content.title}, {"extraData", content.extraData}});
-        if (!AreEnabled()) return;
+        if (m_state.permission != PermissionStatus::Allowed) return;
         ShowToast(m_phone, k_show, content.title, content.text, content.largeIcon);
         if (m_onReceived) m_onReceived(content);
     }

@@ -36,7 +36,7 @@ public:
         PermissionStatus Status = PermissionStatus::RequestPending;
     };
     virtual std::shared_ptr<const PermissionRequest> RequestPermission() = 0;
-    virtual bool AreEnabled() const = 0;  // whether it shows any of this app
+    virtual bool AreEnabled() const = 0;  // whether the player has nothing against them
 
     virtual void RegisterChannel(const NotificationChannel& channel) = 0;
     virtual int Send(const PhoneNotification& notification, const std::string& channel) = 0;  // its new id

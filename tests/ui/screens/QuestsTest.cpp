@@ -23,6 +23,7 @@ struct Home : PlayedRace {
 TEST(HomeBar, TheGiftIsTakenOnceAndCountsDownToTheNext) {
     Home home;
     const int before = home.Gems();
+    EXPECT_FALSE(home.phone.Has("phone/Notifications.json"));
     EXPECT_EQ(home.player.TextOf("giftButton/labelObject/group/labelText"), "250");
     home.player.Press("giftButton");
     home.player.Wait(1);
@@ -33,6 +34,7 @@ TEST(HomeBar, TheGiftIsTakenOnceAndCountsDownToTheNext) {
     EXPECT_FALSE(home.IsOpen(PopupNames::GiftPopup));
     EXPECT_EQ(home.Gems(), before + 250);
     EXPECT_EQ(home.player.TextOf("giftButton/labelObject/group/labelText").substr(0, 3), "03:");
+    EXPECT_TRUE(home.phone.Has("phone/Notifications.json")) << "asked whether it may remind of the next one";
     home.player.Press("giftButton");
     home.player.Wait(1);
     EXPECT_FALSE(home.IsOpen(PopupNames::GiftPopup));
@@ -52,7 +54,7 @@ TEST(HomeBar, QuestsAreShownFromTheirReleaseOnAndPayWhatTheySay) {
     EXPECT_FALSE(home.IsOpen(PopupNames::DailyQuestsPopup)) << "coins are on the road";
 
     Game::QuestManager()->ApplyCoinsCollected(250);
-    EventRouter::Global().RouteEvent(QuestManager::QuestEventCode::QuestStatesUpdated);
+    home.player.Wait(1.1);
     EXPECT_TRUE(home.player.IsSeen("questNotification"));
     home.player.Press("questButton");
     home.player.Wait(1);
@@ -66,10 +68,24 @@ TEST(HomeBar, QuestsAreShownFromTheirReleaseOnAndPayWhatTheySay) {
     EXPECT_TRUE(home.player.IsSeen("quest2/animator/claimed"));
     EXPECT_TRUE(home.player.IsSeen("quest3/animator/goButton"));
     if (std::getenv("PICTURES")) home.player.Picture("quests");
+    home.player.Press("quest1/animator/claimButton");
+    home.player.Wait(0.5);
     home.player.Strike(Key::Escape);
+    home.player.Wait(1.5);
+    EXPECT_FALSE(home.IsOpen(PopupNames::DailyQuestsPopup));
+    EXPECT_FALSE(home.player.IsSeen("questNotification"));
+    if (std::getenv("PICTURES")) home.player.Picture("home");
+}
+
+TEST(HomeBar, ADayWithoutItsQuestsShowsNoEmptyPanels) {
+    Home home(Game::GameState::PL2);
+    Game::QuestManager()->SetListOfCurrentQuests({});
+    home.player.Press("questButton");
     home.player.Wait(1);
     EXPECT_FALSE(home.IsOpen(PopupNames::DailyQuestsPopup));
-    if (std::getenv("PICTURES")) home.player.Picture("home");
+    EXPECT_FALSE(home.player.IsSeen("quest1"));
+    home.player.Press("optionsButton");
+    EXPECT_TRUE(home.Waits(1, [&] { return home.IsOn(ScreenNames::Options); })) << "and nothing takes the presses";
 }
 
 }  // namespace

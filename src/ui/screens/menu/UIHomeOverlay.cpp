@@ -103,6 +103,7 @@ void UIHomeOverlay::OnWillTransitionOut() {
 Routine UIHomeOverlay::LookEverySecond() {
     while (true) {
         if (QuestManager* quests = Game::QuestManager()) quests->RefreshIfDue();
+        ShowQuests();
         ShowRewards();
         PresentOffer();
         co_await RealSeconds(1);

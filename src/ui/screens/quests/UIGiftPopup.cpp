@@ -1,10 +1,13 @@
 #include "ui/screens/quests/UIGiftPopup.h"
 
+#include <utility>
+
 #include "engine/base/TextForms.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
+#include "game/shell/GamePlatform.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "platform/ads/VorlaAds.h"
@@ -37,17 +40,24 @@ void UIGiftPopup::OnWillTransitionOut() {
     VorlaScreenBase::OnWillTransitionOut();
 }
 
+void UIGiftPopup::OnHasTransitionedOut() {
+    VorlaScreenBase::OnHasTransitionedOut();
+    if (std::exchange(m_isTaken, false)) GamePlatform::AskForNotifications();
+}
+
 // --- Twice as much
 
 void UIGiftPopup::OnDoubleClicked() {
     if (m_isDoubled) return OnCollectClicked();
+    m_isWatching = true;
     if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::GiftDoubler, true)) {
+        m_isWatching = false;
         UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE);
         sorry.m_isOneButton = true;
         VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
         return;
     }
-    m_isWatching = true;
+    if (!m_isWatching) return;  // it is over already, as in a developer's editor
     UILoadingOverlay::Show();
     EnableCanvas(false);
     Game::Pause();
@@ -92,5 +102,6 @@ void UIGiftPopup::OnAwarded(bool isDone) {
     }
     VorlaAnalytics::LogCurrencyGiven(std::string(Currency::k_premium), m_rewardAmount,
                                      FormatText("GIFT_PREMIUM_{0}", {m_rewardAmount}), 0);
+    m_isTaken = true;
     Close();
 }

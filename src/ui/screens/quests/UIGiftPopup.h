@@ -9,6 +9,7 @@ class UIGiftPopup : public VorlaScreenBase {
 public:
     void OnWillTransitionIn() override;
     void OnWillTransitionOut() override;
+    void OnHasTransitionedOut() override;
 
     void OnCollectClicked();
     void OnDoubleClicked();
@@ -25,5 +26,5 @@ private:
     void EndAdvert();
 
     int m_rewardAmount = 0;  // gems
-    bool m_isDoubled = false, m_isWatching = false;
+    bool m_isDoubled = false, m_isWatching = false, m_isTaken = false;
 };

@@ -1,5 +1,7 @@
 #include "ui/screens/quests/UIQuestPopup.h"
 
+#include <utility>
+
 #include "engine/animation/Animator.h"
 #include "engine/base/Clock.h"
 #include "engine/base/TextForms.h"
@@ -17,6 +19,7 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/tournament/UIMultiplayerButton.h"
 
 COMPONENT(UIQuestPanel)
 COMPONENT(UIQuestPopup)
@@ -70,7 +73,10 @@ void UIQuestPanel::QuestClaimed() {
 void UIQuestPanel::Home() { ParentScreen()->Close(); }
 
 void UIQuestPanel::Htw() { ParentScreen()->Close(); }
-void UIQuestPanel::Pvp() { ParentScreen()->Close(); }
+void UIQuestPanel::Pvp() {
+    ParentScreen()->Close();
+    EventRouter::Global().RouteEvent(UIMultiplayerButton::Events::SelectMultiplayerButton);
+}
 
 void UIQuestPanel::Ad() {
     ParentScreen()->Close();
@@ -78,21 +84,20 @@ void UIQuestPanel::Ad() {
         VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
         return;
     }
-    if (Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Quest, true)) FollowAdvert();
+    VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr;
+    if (!ads || m_onClosed) return;
+    m_onClosed = ads->AdClosed.Add(this, [this] { EndAdvert(); });
+    m_onError = ads->ErrorOccured.Add(
+        this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { EndAdvert(); });
+    Game::Settings()->MuteAllSounds(true);
+    if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Quest, true)) EndAdvert();
 }
 
-// Silent until it ends, whether it pays or not.
-void UIQuestPanel::FollowAdvert() {
-    Game::Settings()->MuteAllSounds(true);
-    const auto heard = std::make_shared<std::pair<int, int>>();
-    const auto end = [heard] {
-        VorlaAds::Get()->AdClosed.Remove(heard->first);
-        VorlaAds::Get()->ErrorOccured.Remove(heard->second);
-        Game::Settings()->MuteAllSounds(false);
-    };
-    heard->first = VorlaAds::Get()->AdClosed.Add(this, end);
-    heard->second = VorlaAds::Get()->ErrorOccured.Add(
-        this, [end](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { end(); });
+// However it ends, whether it pays or not.
+void UIQuestPanel::EndAdvert() {
+    VorlaAds::Get()->AdClosed.Remove(std::exchange(m_onClosed, 0));
+    VorlaAds::Get()->ErrorOccured.Remove(std::exchange(m_onError, 0));
+    Game::Settings()->MuteAllSounds(false);
 }
 
 void UIQuestPanel::Store() {
@@ -108,7 +113,8 @@ void UIQuestPopup::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
     if (!Game::QuestManager()) return;
     const QuestManager::Quests& quests = Game::QuestManager()->CurrentQuests();
-    if (quests.size() != m_panels.size()) {
+    m_hasAllQuests = quests.size() == m_panels.size();
+    if (!m_hasAllQuests) {
         VorlaLoggingController::LogWarning("[UIQuestPopup] Number of quests is not as expected!");
         Close();
         return;
@@ -127,6 +133,10 @@ void UIQuestPopup::RefreshContent(const Value& payload) {
         }
     }
     m_refreshTime = Game::QuestManager()->RefreshTime();
+}
+
+void UIQuestPopup::Open() {
+    if (m_hasAllQuests) VorlaScreenBase::Open();
 }
 
 void UIQuestPopup::OnWillTransitionIn() {

@@ -31,22 +31,25 @@ public:
 
 private:
     std::string Description() const;
-    void FollowAdvert();
+    void EndAdvert();
 
     std::shared_ptr<QuestManager::Quest> m_quest;
+    int m_onClosed = 0, m_onError = 0;  // while an advert is shown
 };
 
 // The quests of the day, and when the next ones come.
 class UIQuestPopup : public VorlaScreenBase {
 public:
     void RefreshContent(const Value& payload) override;
+    void Open() override;
     void OnWillTransitionIn() override;
     void OnFrame() override;
 
-    std::vector<Ref<UIQuestPanel>> m_panels;  // as many as there are quests a day, or it closes at once
+    std::vector<Ref<UIQuestPanel>> m_panels;  // as many as there are quests a day, or it stays closed
     Ref<VorlaText> m_timeRemaining;
     FIELDS_AFTER(VorlaScreenBase, m_panels, m_timeRemaining)
 
 private:
+    bool m_hasAllQuests = true;
     DateTime m_refreshTime;
 };
