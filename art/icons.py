@@ -98,3 +98,20 @@ VEHICLES = dict(
     Amphibian=("M2 17h20l4-10h16l6 10h22l-8 16H11z", ((17, 37, 9), (36, 38, 8), (55, 37, 9))),
     Boat=("M3 22h27l5-10h5l-2 10h32q-5 16-16 18H13Q5 36 3 22zM2 46q7-5 14 0t14 0 14 0 14 0 13 0v-3H2z", ()),
     Tank=("M9 25h12l3-12h20l2 4h24v5H46l2 3h14q8 2 8 10t-8 9H11q-8-1-8-9t6-10z", ((14, 35, 6), (29, 36, 6), (44, 36, 6), (59, 35, 6))))
+
+ICONS.update(
+    # tournaments
+    up=shape("M32 7l23 25H42v25H22V32H9z", LIME), down=shape("M32 57L9 32h13V7h20v25h13z", CORAL),
+    flame=shape("M31 5q17 13 13 24 5-2 6-8 8 9 6 20-3 18-24 18T8 41Q7 27 21 19q-1 7 3 10Q31 19 31 5z", "#FF9A1F") + shape("M33 32q10 8 9 16-1 8-10 8t-10-8q0-8 11-16z", LEMON, 'stroke="none"'),
+    # on the way
+    tilt=shape("M14 49l2-9h5l3-7h12l6 7 6 2v7z", CORAL, 'transform="rotate(-18 32 44)"') + dot(23, 52, 7, INK, "") + dot(44, 45, 7, INK, "") + line("M10 34A24 24 0 0 1 49 19", LEAF, 6) + shape("M56 25L42 25l11-15z", LEAF, 'stroke="none"'),
+    passes=f'<rect x="7" y="11" width="50" height="47" rx="8" fill="{WHITE}"/>' + shape("M7 27v-8q0-8 8-8h34q8 0 8 8v8z", CORAL) + line("M20 5v11M44 5v11", NAVY, 6)
+           + shape("M24 33h16l6 7-14 14-14-14z", ICE, 'stroke-width="3"'),
+)
+
+# On the phone's own windows only, so not in the atlas: art/prizes.py draws them.
+PHONE_ICONS = dict(
+    app=f'<rect x="3" y="3" width="58" height="58" rx="15" fill="{SKY}" stroke="none"/>' + shape("M3 47q14-10 29-3t29-3v5q0 15-15 15H18Q3 61 3 46z", "#FFCB66", 'stroke="none"')
+        + f'<g transform="translate(9 5) scale(.74)" stroke-width="5">{ICONS["lemon"]}</g>',
+    share=line("M32 38V9M21 19L32 8l11 11M20 28h-6v28h36V28h-6", "#5C6A99", 6), copy=f'<g fill="{WHITE}" stroke="#5C6A99" stroke-width="5"><rect x="9" y="9" width="32" height="36" rx="6"/><rect x="23" y="20" width="32" height="36" rx="6"/></g>',
+)

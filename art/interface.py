@@ -142,4 +142,5 @@ def main():
     hill()
 
 
-main()
+if __name__ == "__main__":
+    main()

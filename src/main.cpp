@@ -32,6 +32,7 @@
 #include "tools/ghosts/GhostBaker.h"
 #include "tools/ghosts/StageTrial.h"
 #include "tools/screens/ScreenPreview.h"
+#include "tools/tournaments/TournamentService.h"
 #include "ui/framework/Sticky.h"
 
 namespace {
@@ -43,14 +44,17 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --scene NAME       start in another scene than "Boot"
   --phone=FILE       how the simulated phone answers: see src/phone/Phone.h
   --automation       let programs on this machine play: see docs/automation.md
+  --tournaments      race in seasons against others, whom the phone's server plays:
+                     see docs/tournaments.md
   --bake-ghosts      record the ghosts that come with the game anew, and end;
                      the name of a stage or of a ghost behind it means only those
   --try-stage NAME   drive a stage with every truck, from clumsily to carefully, and
                      tell how it went; a truck's name behind it means only that one,
                      and PICTURES=FOLDER leaves there what was seen
+  --try-career       drive all stages in their order, with the trucks won on the way
   --screen NAME      open a screen, popup or overlay with sample values, and show each
                      change of its files at once; with --picture FILE it draws that
-                     and ends, also without a display
+                     in three shapes of the screen and ends, also without a display
   -reset             forget all progress and settings
   -skiptutorial      leave out the introduction
   -unlockAll         open all trucks and stages
@@ -64,11 +68,13 @@ constexpr auto k_pausedSleep = std::chrono::milliseconds(200);  // often enough 
 struct Options {
     bool isHeadless = false;
     bool isAutomated = false;
+    bool hasTournaments = false;
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
     std::optional<std::string> ghosts;  // by name; empty: all
     std::string stageToTry, truckToTry;  // no truck: all
+    bool isCareerTried = false;
     std::string screen;                  // to look at
 };
 
@@ -82,12 +88,16 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.isHeadless = true;
         } else if (name == "--automation") {
             options.isAutomated = true;
+        } else if (name == "--tournaments") {
+            options.hasTournaments = true;
         } else if (name == "--frames" && hasValue && std::atol(arguments[i + 1].c_str()) > 0) {
             options.frames = std::atol(arguments[++i].c_str());
         } else if (name == "--picture" && hasValue) {
             options.picture = arguments[++i];
         } else if (name == "--scene" && hasValue) {
             options.scene = arguments[++i];
+        } else if (name == "--try-career") {
+            options.isCareerTried = true;
         } else if (name == "--screen" && hasValue) {
             options.screen = arguments[++i];
         } else if (name == "--bake-ghosts") {
@@ -202,6 +212,7 @@ int main(int argc, char** argv) {
         std::fputs(k_help, isAsked ? stdout : stderr);
         return isAsked ? EXIT_SUCCESS : EXIT_FAILURE;
     }
+    if (options->isCareerTried) return TryCareer() ? EXIT_SUCCESS : EXIT_FAILURE;
     if (!options->stageToTry.empty()) return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;
     if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
     if (!options->screen.empty()) {
@@ -237,6 +248,7 @@ int main(int argc, char** argv) {
         world.Service<Graphics>();
         world.Service<UISystem>();
         world.Service<Phone>();
+        if (options->hasTournaments) OpenTournaments(world);
         LoadSceneFile(options->scene);
 
         Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);

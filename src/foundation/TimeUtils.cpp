@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "engine/base/Clock.h"
 #include "engine/base/TextForms.h"
 #include "foundation/ResponseHelper.h"
 #include "platform/logging/VorlaLoggingController.h"
@@ -41,6 +42,14 @@ std::string TimeUtils::BuildShortTimeRemainingString(TimeSpan span) {
     if (span.Hours() > 0) return FormatText("{1:D2}H {2:D2}M {3:D2}S", parts);
     if (span.Minutes() > 0) return FormatText("{2:D2}M {3:D2}S", parts);
     return FormatText("{3:D2}S", parts);
+}
+
+DateTime TimeUtils::NextDay(DateTime utcNow) {
+    const DateTime today = LocalNow().Date();
+    DateTime next{today.ticks, DateTime::Kind::Unspecified};
+    do next = next + TimeSpan::FromDays(1);
+    while (next <= utcNow);
+    return next;
 }
 
 std::optional<DateTime> ServerTrackedTimerManager::ParseTimeFromServerResponse(const ResponseHelper& scriptData,

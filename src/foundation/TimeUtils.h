@@ -28,6 +28,10 @@ struct TimeUtils {
         return BuildShortTimeString(utcComparison - utcNow);
     }
     static std::string BuildShortTimeRemainingString(TimeSpan utcTimeSpan);  // "02H 03M 04S"
+
+    // When what comes once a day comes again: the numbers of the player's next midnight, which clocks in
+    // UTC are compared with. West of UTC these are over in the evening already; then it is a day later.
+    static DateTime NextDay(DateTime utcNow);
 };
 
 struct DateTimeExtensions {

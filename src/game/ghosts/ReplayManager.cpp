@@ -186,10 +186,11 @@ void ReplayManager::UpdateExternalReplay(const std::string& userId, int levelId,
     // User and region come from a server's list: neither may change what is asked for.
     const std::string path = FormatText("api/cloudsave/loadbinaryindex/ghosts/level{0}/{1}/{2}/{3}",
                                         {levelId, ToUrl(userId), slotIndex, ToUrl(region)});
-    const Ref<ReplayManager> self = this;
-    VorlaBackend::Execute(
-        path, [=](const std::string& ghost) { callback(self && self->TakeExternalReplay(levelId, type, ghost)); },
-        [=](int, const std::string&) { callback(false); }, k_maxRetries);
+    const auto onGhost = [=, self = Ref<ReplayManager>(this)](const std::string& ghost) {
+        callback(self && self->TakeExternalReplay(levelId, type, ghost));
+    };
+    if (m_ghostSource) return m_ghostSource(path, onGhost, [callback] { callback(false); });
+    VorlaBackend::Execute(path, onGhost, [=](int, const std::string&) { callback(false); }, k_maxRetries);
 }
 
 bool ReplayManager::TakeExternalReplay(int levelId, ReplayType type, const std::string& ghostData) {

@@ -58,6 +58,10 @@ public:
     void UpdateServerReplay(const StageInfo& stage, VehicleType vehicleType, int distanceCovered, float timeTaken,
                             int prestigeLevel, const std::string& upgrades, const std::string& ghostData,
                             bool ignorePvp);
+    // Where others' runs are fetched. It calls one of the two, some time; the backend does unless another is set.
+    using GhostSource = std::function<void(const std::string& path, const std::function<void(const std::string&)>& onGhost,
+                                           const std::function<void()>& onFailure)>;
+    GhostSource m_ghostSource;
     // Fetches another player's run.
     void UpdateExternalReplay(const std::string& userId, int levelId, int slotIndex, const std::string& region,
                               ReplayType type, const std::function<void(bool)>& callback);

@@ -9,7 +9,7 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "foundation/PoolManager.h"
-#include "game/ghosts/MultiplayerManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/ghosts/ReplayManager.h"
 #include "game/presentation/GameCamera.h"
 #include "game/presentation/GameSounds.h"

@@ -25,14 +25,11 @@
 
 namespace {
 
+constexpr const char* k_askedForNotifications = "AskedForNotifications";
+
 void CreateVorlaNotifications() {
-    VorlaNotifications* notifications = VorlaNotifications::Create();
-    notifications->Initialize();
-    notifications->RequestAuthorization([](bool isGranted) {  // perhaps many frames later
-        VorlaCore::Log(isGranted ? "Notification Authorization Allowed" : "Notification Authorization Denied");
-        GameSettings* settings = Game::Settings();
-        if (!isGranted && settings) settings->SetEnableNotifications(false);
-    });
+    VorlaNotifications::Create()->Initialize();
+    if (VorlaPlayerPrefs::GetBool(k_askedForNotifications, false, false)) GamePlatform::AskForNotifications();
 }
 
 void CreateSaveSystem() {
@@ -47,7 +44,7 @@ void CreateVorlaSupport() {
     auto* handler = VorlaNotifications::Get()->Find<PushNotificationHandler>();
     if (!handler) return;
     if (handler->HasPushToken()) VorlaSupport::OnTokenReceived(handler->FcmPushNotificationToken());
-    if (handler->HasPushMessage()) VorlaSupport::OnFCMMessageReceived(handler->FcmPushNotificationData());
+    if (handler->HasPushMessage()) VorlaSupport::OnFCMMessageReceived(handler->FcmPushNotificationMessage().Data);
     handler->OnFCMPushTokenReceived.Add(&VorlaSupport::OnTokenReceived);
     handler->OnFCMPushNotificationReceivedAsData.Add(&VorlaSupport::OnFCMMessageReceived);
 }
@@ -120,6 +117,15 @@ std::vector<GamePlatform::Action> GamePlatform::CreateInitializationTasks(bool d
         [] { VorlaSocial::Create(); },
         [] { ProcessCommandLineArgs(VorlaCore::GetCommandLineArgs()); },
     };
+}
+
+void GamePlatform::AskForNotifications() {
+    VorlaPlayerPrefs::SetBool(k_askedForNotifications, true, false);  // of this phone
+    VorlaNotifications::Get()->RequestAuthorization([](bool isGranted) {  // perhaps many frames later
+        VorlaCore::Log(isGranted ? "Notification Authorization Allowed" : "Notification Authorization Denied");
+        GameSettings* settings = Game::Settings();
+        if (!isGranted && settings) settings->SetEnableNotifications(false);
+    });
 }
 
 void GamePlatform::CreateVorlaAds() const {

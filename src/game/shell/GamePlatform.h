@@ -14,6 +14,10 @@ public:
     // -reset, -skiptutorial, -language CODE and -unlockAll, in the order given.
     static void ProcessCommandLineArgs(const std::vector<std::string>& arguments);
 
+    // Whether it may remind the player; the phone asks once. Newcomers have nothing to be reminded of
+    // and much to look at, so the first time comes after their first gift.
+    static void AskForNotifications();
+
 private:
     void CreateVorlaAds() const;
 

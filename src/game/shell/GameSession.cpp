@@ -15,7 +15,7 @@
 #include "engine/render/Texture.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
-#include "game/ghosts/MultiplayerManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/highway/HighwayManager.h"
 #include "game/progression/purchases/IAPManager.h"
 #include "game/progression/quests/QuestManager.h"

@@ -11,7 +11,7 @@
 #include "engine/scene/Resources.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
-#include "game/ghosts/MultiplayerManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/highway/HighwayManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/shell/AnalyticsCollector.h"

@@ -16,7 +16,7 @@
 #include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
 #include "game/ghosts/Leaderboard.h"
-#include "game/ghosts/MultiplayerManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayManager.h"
 #include "game/presentation/GameCamera.h"

@@ -13,7 +13,7 @@
 #include "engine/scene/World.h"
 #include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
-#include "game/ghosts/MultiplayerManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/ghosts/RaceRecorder.h"
 #include "game/presentation/TouchLook.h"
 #include "game/presentation/TruckAudio.h"

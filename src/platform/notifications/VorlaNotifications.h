@@ -1,35 +1,60 @@
 #pragma once
 
-#include <functional>
-#include <map>
-#include <string>
-#include <utility>
-#include <vector>
+#include <memory>
 
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
+#include "platform/notifications/INotificationsStrategy.h"
+#include "platform/notifications/PushNotificationHandler.h"
 
-// Messages pushed to this phone, and the token that they are addressed with.
-// None come yet.
-class PushNotificationHandler : public Component {
-public:
-    using Data = std::map<std::string, std::string>;
-    static bool HasPushToken() { return false; }
-    static std::string FcmPushNotificationToken() { return {}; }
-    static bool HasPushMessage() { return false; }  // one opened the app
-    static Data FcmPushNotificationData() { return {}; }
-
-    Multicast<const std::string&> OnFCMPushTokenReceived;
-    Multicast<const Data&> OnFCMPushNotificationReceivedAsData;
-};
-
-// Reminders on the phone's own screen. They may be shown, but there are none yet.
+// Reminders on the phone's own screen. Each has a name, and a new one replaces
+// the old one of its name, also that of an earlier run: nobody gets one twice.
+//
+//   VorlaNotifications::Get()->AddLocalNotification(definition);
+//
+// Initialize comes before all else. Messages that servers push come to the
+// PushNotificationHandler on the same object, once the player has agreed.
 class VorlaNotifications : public VorlaSingleton<VorlaNotifications> {
 public:
-    using Parameters = std::vector<std::pair<std::string, std::string>>;  // what a reminder carries along
+    using VorlaDefinition = VorlaNotificationDefinition;
+    using VorlaHashEntryDef = ::VorlaHashEntryDef;
+    using Parameters = INotificationsStrategy::Texts;  // what a reminder carries along
+    MEMBER_ENUM(Priority, None = 0, Low = 2, Default = 3, High = 4)
+
+    static constexpr const char* k_defaultNotificationChannelName = "Vorla Notification Channel";
+    static constexpr const char* k_defaultNotificationChannelId = "0000";
+
+    // One came while the game runs.
     Multicast<const Parameters&> NotificationReceived;
 
-    void Initialize() { GetObject().Add<PushNotificationHandler>(); }
-    void RequestAuthorization(const std::function<void(bool isGranted)>& onComplete) { onComplete(true); }
-    static bool IsDeviceNotificationsEnabled() { return false; }
+    void Initialize();
+    void RequestAuthorization(INotificationsStrategy::Completion onComplete);  // may take many frames
+    void InitializeFirebase();
+    void CreateChannel(const std::string& name, const std::string& description, int importance,
+                       const std::string& channelId);
+
+    void AddLocalNotification(const VorlaDefinition& definition);
+    void AddLocalNotification(const std::string& name, const std::string& title, const std::string& body,
+                              TimeSpan delay, const std::string& channelId, const Parameters* extraData,
+                              int badgeNumber);
+    void AddLocalNotification(const std::string& name, const std::string& title, const std::string& body,
+                              int64_t fireIn /*s*/, const std::string& channelId, const Parameters* extraData,
+                              int badgeNumber, const INotificationIconInterface* icons);
+
+    void RemoveLocalDeliveredNotification(const std::string& name);
+    void RemoveLocalScheduledNotification(const std::string& name);
+    void RemoveAllLocalDeliveredNotifications();
+    void RemoveAllLocalScheduledNotifications();
+    void RemoveAllLocalNotifications();
+
+    INotificationsStrategy::Ids GetAndroidNotifications();  // the phone's ids by name, of all ever scheduled
+    Parameters GetNotifications();                          // the same, as texts
+    Parameters GetIosNotifications();
+    static bool IsDeviceNotificationsEnabled();
+
+    void OnDestroy() override;
+
+private:
+    std::unique_ptr<INotificationsStrategy> m_notificationStrategy;
+    Ref<Object> m_vorlaNotificationsComponent;
 };

@@ -8,6 +8,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Random.h"
 #include "engine/device/HostInfo.h"
+#include "engine/scene/Template.h"
 #include "game/progression/SetLibrary.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -21,6 +22,7 @@
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
 Racing::Racing() : m_game(Object::Create("Game")) {
+    m_world.KeepAcrossScenes(m_game);
     TheHost().dataFolder = std::filesystem::temp_directory_path() / ("racing" + std::to_string(getpid()));
     VorlaPlayerPrefs::Get();
     VorlaSaveManager::Create<SaveManager>();
@@ -48,7 +50,9 @@ std::vector<Ref<StageInfo>> Racing::Stages() const {
 TruckController& Racing::Truck() { return *m_player->LoadedTruck()->TruckController(); }
 
 void Racing::Load(StageInfo& stage, const std::string& truck, const std::string& track) {
-    if (m_level) DestroyNow(&m_level->GetObject());
+    // As the game does. Of a stage that is only destroyed, ravines would stay and kill whoever is there later.
+    const auto scene = LoadSceneFile("Environment");
+    while (!scene->isDone) Step();
     m_player->LoadTruck(truck, false);
     m_level = Clone(*FindStage(track.empty() ? stage.m_levelName : track)).Find<Level>();
     Game::SetLevel(m_level);

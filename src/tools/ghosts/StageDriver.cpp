@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/physics/Body.h"
 #include "engine/physics/Joint.h"
@@ -18,7 +19,6 @@ constexpr float k_gravity = 9.81f;
 constexpr float k_boldestLean = 25;  // degrees of nose above the ground
 constexpr float k_foresight = 25;    // metres before an obstacle that wants patience
 constexpr float k_slow = 7;          // m/s, where somebody died
-constexpr float k_bolder = 3;        // m/s more for each time that this was too slow
 constexpr float k_runUp = 60;        // metres before a loop, which slow trucks fall out of
 
 float SlopeAt(const Level& level, float x) {
@@ -46,30 +46,31 @@ void StageDriver::Drive(TruckController& truck, const Level& level) {
 StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level& level) {
     const Body& shell = *truck.RigidBodyNear();
     const Vec2 at = shell.Position(), speed = shell.Velocity();
-    const int deaths = CountAround(m_deaths, at.x);
-    if (m_style.manner != Manner::Careful && deaths == 0) {
+    const int deaths = DeathsAround(at.x);
+    const Style style = StyleAfter(deaths);
+    const auto pressOn = [&] {
         if (IsStuck(speed.x)) return RockFree();
-        return {.gas = m_style.manner == Manner::GasHeld || truck.AreWheelsGrounded()};
-    }
+        return Pedals{.gas = style.manner == Manner::GasHeld || truck.AreWheelsGrounded()};
+    };
+    if (style.manner != Manner::Careful && deaths == 0) return pressOn();
     const auto from = [&](const LevelSection& section) { return at - Vec2(section.m_startPos); };
+    const float nose = std::remainder(shell.Angle(), 360.0f);  // a loop adds a whole turn
     if (const LevelSection* section = FindSection(level, SectionType::Switchback, at.x, k_foresight)) {
-        return PassSwitchback(from(*section), speed.x);
+        if (std::exchange(m_switchback, section) != section) m_way = Way::In;
+        return PassSwitchback(from(*section), speed.x, nose);
     }
     if (const LevelSection* section = FindSection(level, SectionType::SeeSawSmash, at.x, k_foresight)) {
         return PassSeeSawSmash(from(*section), speed.x, level);
     }
+    if (style.manner != Manner::Careful) return pressOn();
     if (IsStuck(speed.x)) return RockFree();
     if (FindSection(level, SectionType::Loop, at.x)) return {.gas = true};
-    const float nose = std::remainder(shell.Angle(), 360.0f);  // a loop adds a whole turn
     if (truck.AreWheelsGrounded() || truck.IsInWater()) {
         const float slope = truck.AreWheelsGrounded() ? SlopeAt(level, at.x) : 0;
-        const bool isRollingOut = at.x > level.GetLevelDistance() - m_style.rollOut;
-        const bool isSlow = deaths > (m_style.manner == Manner::Careful ? 0 : 1) &&
-                            !FindSection(level, SectionType::Loop, at.x, k_runUp);
-        const float slow = k_slow + k_bolder * static_cast<float>(CountAround(m_falls, at.x));
-        const float topSpeed = isSlow ? slow : m_style.topSpeed;
+        const bool isRollingOut = at.x > level.GetLevelDistance() - style.rollOut;
+        const float topSpeed = FindSection(level, SectionType::Loop, at.x, k_runUp) ? m_style.topSpeed : style.topSpeed;
         return {.gas = speed.x < topSpeed && nose - slope < k_boldestLean && !isRollingOut,
-                .brake = isSlow && speed.x > topSpeed + 1.5f};
+                .brake = topSpeed < m_style.topSpeed && speed.x > topSpeed + 1.5f};
     }
     const auto isAboveGround = [&](float t) {
         constexpr float k_hullHeight = 0.8f;
@@ -84,9 +85,23 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
     return {off > 8, off < -8};
 }
 
-int StageDriver::CountAround(const std::vector<float>& places, float x) {
+// Whoever died tries it with care, then slowly, then at full gas, then with none in the air, and so on.
+StageDriver::Style StageDriver::StyleAfter(int deaths) const {
+    Style style = m_style;
+    if (deaths == 0) return style;
+    const int already = m_style.manner == Manner::Careful ? 1 : 0;
+    switch ((deaths - 1 + already) % 4) {
+        case 0: style.manner = Manner::Careful; break;
+        case 1: style.manner = Manner::Careful; style.topSpeed = k_slow; break;
+        case 2: style.manner = Manner::GasHeld; break;
+        default: style.manner = Manner::GasOnGround;
+    }
+    return style;
+}
+
+int StageDriver::DeathsAround(float x) const {
     constexpr float k_before = 40, k_behind = 10;  // metres
-    return static_cast<int>(std::ranges::count_if(places, [x](float place) { return place - k_before < x && x < place + k_behind; }));
+    return static_cast<int>(std::ranges::count_if(m_deaths, [x](float place) { return place - k_before < x && x < place + k_behind; }));
 }
 
 bool StageDriver::IsStuck(float speed) {
@@ -101,7 +116,8 @@ StageDriver::Pedals StageDriver::RockFree() const {
 
 // Over the upper shelf, back down the lower one, and out at the bottom. Places are
 // metres from the section's start.
-StageDriver::Pedals StageDriver::PassSwitchback(Vec2 at, float speed) {
+StageDriver::Pedals StageDriver::PassSwitchback(Vec2 at, float speed, float nose) {
+    constexpr float k_rearing = 8;  // degrees; the way out falls away under short trucks
     constexpr float k_shelves = -7.5f;                 // y; whoever is further down fell off
     constexpr float k_turnBack = 19.5f, k_turnOut = 7;  // x
     const auto hold = [&](float wanted, float most) { return Pedals{speed < wanted, speed > most}; };
@@ -117,7 +133,7 @@ StageDriver::Pedals StageDriver::PassSwitchback(Vec2 at, float speed) {
         case Way::Back: return {.gas = speed < -5, .brake = speed > -4};
         case Way::Out: break;
     }
-    return hold(7, 9);  // the way out falls steeply
+    return nose > k_rearing ? Pedals{.brake = true} : hold(7, 9);  // the way out falls steeply
 }
 
 // Waits on the lift until the gate opens, then on the button until the arm lies as a ramp.

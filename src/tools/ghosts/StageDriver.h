@@ -14,8 +14,8 @@ class LevelSection;
 // Drives a truck over a stage. The careful one lifts off when the nose rises,
 // turns in the air to the slope where it will land and knows the obstacles that
 // want more than gas; the others press on, as beginners do. All rock free when
-// stuck, and take more care where they died before, but less where that was too
-// slow for a gap. The same run again is the same drive.
+// stuck, and where they died before they try it in another way: with care, slowly,
+// at full gas. The same run again is the same drive.
 class StageDriver {
 public:
     MEMBER_ENUM(Manner, Careful, GasHeld, GasOnGround)
@@ -27,23 +27,25 @@ public:
     explicit StageDriver(const Style& style) : m_style(style) {}
 
     void Drive(TruckController& truck, const Level& level);  // before each physics step
-    void LearnFrom(float deathAtX, bool hasFallen = false) { (hasFallen ? m_falls : m_deaths).push_back(deathAtX); }
+    void LearnFrom(float deathAtX) { m_deaths.push_back(deathAtX); }
 
 private:
     struct Pedals {
         bool gas = false, brake = false;
     };
     Pedals Want(const TruckController& truck, const Level& level);
-    static int CountAround(const std::vector<float>& places, float x);
+    int DeathsAround(float x) const;
+    Style StyleAfter(int deaths) const;
     bool IsStuck(float speed);
     Pedals RockFree() const;
-    Pedals PassSwitchback(Vec2 at, float speed);
+    Pedals PassSwitchback(Vec2 at, float speed, float nose);
     static Pedals PassSeeSawSmash(Vec2 at, float speed, const Level& level);
 
     Style m_style;
-    enum class Way { In, Back, Out } m_way = Way::In;  // of a switchback
+    enum class Way { In, Back, Out } m_way = Way::In;  // of a switchback,
+    const LevelSection* m_switchback = nullptr;        // the last one
     std::array<Pedals, 11> m_wanted{};  // of the last 0.2 s: nobody reacts at once
     size_t m_step = 0;
     int m_stillSteps = 0;
-    std::vector<float> m_deaths, m_falls;  // their places
+    std::vector<float> m_deaths;  // their places
 };

@@ -14,10 +14,14 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "game/ghosts/ReplayManager.h"
+#include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
+#include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "game/track/StageFile.h"
+#include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
+#include "game/vehicle/TruckLibrary.h"
 #include "tools/ghosts/Racing.h"
 #include "tools/ghosts/StageDriver.h"
 
@@ -62,10 +66,10 @@ private:
     int m_steps = 0;
 };
 
-Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photographer) {
+Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photographer, int upgrades = 0) {
     Level& level = racing.GetLevel();
     level.StageInfo()->ClearPlayerLeaderboardEntry();  // a newcomer, who meets the first ghost
-    racing.PutOnTheLine(0);
+    racing.PutOnTheLine(upgrades);
     TruckController& truck = racing.Truck();
     StageDriver driver({.manner = manner});
     Trial trial;
@@ -77,7 +81,7 @@ Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photograph
         if (truck.IsDead()) {
             ++deaths;
             trial.deaths += (deaths > 1 ? ", " : "") + FormatNumber(truck.PlayerPosition(), "0") + " m " + EnumName(truck.CauseOfDeath());
-            driver.LearnFrom(truck.PlayerPosition(), truck.CauseOfDeath() == CauseOfDeath::Fell);
+            driver.LearnFrom(truck.PlayerPosition());
             level.Reset(level.CanRespawn());
             for (int i = 0; i < 25; ++i) racing.Step();
             if (level.IsWaitingForRespawnStart()) level.RespawnStart();
@@ -140,4 +144,71 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
         }
     }
     return haveAllArrived;
+}
+
+namespace {
+
+// Somebody who goes through the career and has one race after the other for it.
+class Career {
+public:
+    bool Play() {
+        m_racing.GetWorld().Service<Graphics>().m_isOn = false;
+        m_trucks.DefaultTruck()->SetIsUnlocked(true);  // what the start of the game gives
+        std::printf("%-17s %-12s %8s %7s  %s\n", "stage", "truck", "upgrades", "time", "deaths");
+        bool isWhole = true;
+        for (StageInfo* stage : m_stages.AvailableStages()) {
+            if (!stage->IsUnlocked()) {
+                for (const UnlockCriterion& goal : stage->m_unlockCriteria) Reach(goal);
+                if (stage->CanUnlock()) stage->SetIsUnlocked(true);
+            }
+            const bool isDone = stage->IsUnlocked() && Has(stage->m_recommendedVehicle) &&
+                                Race(*stage, *m_trucks.GetTruckByType(stage->m_recommendedVehicle), 0);
+            if (!isDone) std::printf("%s stays %s\n", stage->m_name.c_str(), stage->IsUnlocked() ? "undone" : "closed");
+            isWhole &= isDone;
+        }
+        return isWhole;
+    }
+
+private:
+    void Reach(const UnlockCriterion& goal) {
+        constexpr int k_mostUpgrades = 4;  // of each part; more isn't paid for by then
+        StageInfo& stage = *goal.Stage();
+        const VehicleType type = goal.m_vehicle == VehicleType::None ? stage.m_recommendedVehicle : goal.m_vehicle;
+        if (!stage.IsUnlocked() || !Has(type)) return;
+        for (int upgrades = 0; upgrades <= k_mostUpgrades && !goal.IsSatisfied(); ++upgrades) {
+            Race(stage, *m_trucks.GetTruckByType(type), upgrades);
+        }
+    }
+
+    // Wins it first, if need be.
+    bool Has(VehicleType type) {
+        const Truck& truck = *m_trucks.GetTruckByType(type);
+        if (!truck.IsUnlocked() && truck.m_unlockCriterion) Reach(*truck.m_unlockCriterion);
+        return truck.IsUnlocked();
+    }
+
+    bool Race(StageInfo& stage, const Truck& truck, int upgrades) {
+        m_racing.Load(stage, truck.Name());
+        const Trial trial = Drive(m_racing, StageDriver::Manner::Careful, nullptr, upgrades);
+        std::printf("%-17s %-12s %8d %7.2f  %s%s\n", stage.m_name.c_str(), truck.Name().c_str(), upgrades, trial.time,
+                    trial.hasFinished ? "" : "NEVER ARRIVED ", trial.deaths.c_str());
+        while (Truck* won = m_trucks.GetPendingTruckUnlock()) {
+            won->Unlock();
+            std::printf("  wins the %s\n", won->Name().c_str());
+        }
+        std::fflush(stdout);
+        return trial.hasFinished;
+    }
+
+    Racing m_racing;
+    SetLibrary& m_stages = *Game::SetLibrary();
+    TruckLibrary& m_trucks = *Game::TruckLibrary();
+};
+
+}  // namespace
+
+bool TryCareer() {
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    SetLogConsole(true, LogKind::Error);
+    return Career().Play();
 }

@@ -12,3 +12,7 @@
 // PICTURES=folder the careful drive of the named or recommended truck leaves a picture
 // there for every two seconds. False when somebody never arrived.
 bool TryStage(const std::string& stage, const std::string& truck = {});
+
+// Plays all stages in their order from a fresh save, with the trucks that a player has won by then, and where a
+// goal asks for a time also with upgrades. Prints a line for each race. False when a stage stays closed or undone.
+bool TryCareer();

@@ -187,9 +187,18 @@ public:
         return true;
     }
 
-    bool Save(const std::string& picture) {
-        const auto drawn = m_world.Service<Graphics>().Capture();
-        return drawn && drawn->SaveImage(picture);
+    // As on a television, a long phone and a tablet.
+    bool Save(const fs::path& picture) {
+        for (const auto& [size, ending] : {std::pair{Vec2(1280, 720), ""}, {Vec2(1600, 720), "-20x9"}, {Vec2(1280, 960), "-4x3"}}) {
+            Window::OpenOffscreen(static_cast<int>(size.x), static_cast<int>(size.y));
+            m_world.Service<UISystem>().SetScreenSize(size);
+            Wait(0.2);  // lists and letters settle
+            const auto drawn = m_world.Service<Graphics>().Capture();
+            fs::path file = picture;
+            file.replace_filename(picture.stem().string() + ending + picture.extension().string());
+            if (!drawn || !drawn->SaveImage(file)) return false;
+        }
+        return true;
     }
 
     // Until somebody closes the window, which ends it with false, or `isOver`.

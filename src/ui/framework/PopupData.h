@@ -50,6 +50,27 @@ struct UIConfirmPurchasePopupData : VorlaPopupData {
     FIELDS_AFTER(VorlaPopupData, m_cost, m_confirmButtonText)
 };
 
+// PopupNames::NotEnoughPopup: how much is missing for a purchase.
+struct NotEnoughPopupData : VorlaPopupData {
+    using Action = std::function<void()>;
+
+    NotEnoughPopupData() = default;
+    NotEnoughPopupData(LocalisationKeys title, LocalisationKeys body, bool isPremiumCurrency, int currency,
+                       Action confirm, Action cancel)
+        : VorlaPopupData(title, body),
+          ConfirmAction(std::move(confirm)),
+          CancelAction(std::move(cancel)),
+          m_isPremiumCurrency(isPremiumCurrency),
+          m_currency(currency) {}
+
+    Action ConfirmAction, CancelAction;
+    bool m_isPremiumCurrency = false;  // else the coins of the truck in preview
+    int m_currency = 0;                // still missing
+    LocalisationKeys m_confirmationButtonText = LocalisationKeys::BUTTON_USE;
+    bool m_goToStore = false;  // the confirm button opens the store instead of its action
+    FIELDS_AFTER(VorlaPopupData, m_isPremiumCurrency, m_currency, m_confirmationButtonText, m_goToStore)
+};
+
 // PopupNames::Popup_NoNetwork: offers to try again.
 struct UINoNetworkPopupData : VorlaPopupData {
     using Action = std::function<void()>;

@@ -43,7 +43,8 @@ TEST_P(BakedGhosts, ComeInAsTheirRecordsSay) {
 
 INSTANTIATE_TEST_SUITE_P(Ghosts, BakedGhosts,
                          testing::Values("Tropical01", "Tropical02", "Tropical03", "Tropical04", "Tropical05",
-                                         "Tropical06", "Tropical07"),
+                                         "Tropical06", "Tropical07", "Canyon11", "Snow16", "CanyonNight24",
+                                         "SnowNight28", "TropicalSunset33"),
                          [](const auto& row) { return std::string(row.param); });
 
 }  // namespace

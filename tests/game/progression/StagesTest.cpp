@@ -172,6 +172,10 @@ TEST_F(Stages, EveryOneOfThisBuildHasItsTrack) {
             EXPECT_LE(stop - last, 380) << "a tank lasts 50 s, and nobody should have to hurry";
             last = stop;
         }
+        for (const UnlockCriterion& goal : stage->m_unlockCriteria) {
+            EXPECT_TRUE(!stage->IsAvailableInCurrentGameState() || goal.Stage()->IsAvailableInCurrentGameState())
+                << "opens through a stage that nobody can drive";
+        }
         EXPECT_EQ(level.m_environmentType, stage->m_environmentType);
     }
 }

@@ -1,9 +1,19 @@
 #pragma once
 
+#include <string>
+
 #include "engine/scene/Component.h"
 
-// Nothing is achieved yet.
+// Counts what a player has done and tells the social service what that is worth.
 class AchievementManager : public Component {
 public:
-    void RefuelWhenEmpty() {}
+    static constexpr const char* k_levelsCompleteKey = "LevelsComplete";
+    static constexpr const char* k_vorlaGhostsBeatenKey = "VorlaGhostsBeaten";
+
+    void LevelComplete();
+    void VorlaGhostBeaten();  // one that came with the game
+    void RefuelWhenEmpty();
+
+private:
+    static void Report(const std::string& achievement);
 };

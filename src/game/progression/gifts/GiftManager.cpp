@@ -1,3 +1,167 @@
 #include "game/progression/gifts/GiftManager.h"
 
+#include <algorithm>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Json.h"
+#include "engine/base/TextForms.h"
+#include "engine/ui/DebugGui.h"
+#include "foundation/EventCodes.h"
+#include "foundation/TimeUtils.h"
+#include "game/progression/money/Currency.h"
+#include "game/shell/Game.h"
+#include "platform/analytics/VorlaAnalytics.h"
+#include "platform/backend/VorlaBackend.h"
+#include "platform/logging/VorlaLoggingController.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/VorlaSaveManager.h"
+#include "ui/framework/ScreenNames.h"
+
 COMPONENT(GiftManager)
+
+namespace {
+
+constexpr const char* k_nextGift = "NextGiftTime";
+constexpr const char* k_nextConsecutiveGift = "NextConsecutiveGiftTime";
+
+// Unreadable ones are over, so their gift is due.
+DateTime StoredTime(const char* key) { return ParseDate(VorlaPlayerPrefs::GetString(key)).value_or(DateTime()); }
+
+}  // namespace
+
+LootBundle::LootBundle(const Value& response) {
+    if (!response.IsMap()) return;
+    for (const auto& [name, serverName] : Currency::k_currencyServerNames) {
+        const Value* quantity = response.Map()->Find(serverName);
+        if (quantity) m_currencyQuantities[std::string(name)] = static_cast<int32_t>(quantity->AsInt64());  // lower half
+    }
+}
+
+bool LootBundle::IsValidGift() const { return m_currencyQuantities.Has(Currency::k_premium); }
+
+// --- Setting up
+
+void GiftManager::OnWake() {
+    VorlaAnalytics::Get()->ABTestDataReceived.Add(this, [this] { SetupServerlessGiftManager(); });
+    SetupServerlessGiftManager();
+}
+
+void GiftManager::SetupServerlessGiftManager() {
+    const std::string text = VorlaAnalytics::GetABTestAttributeString("GiftManagerConfig", "");
+    if (text.empty()) return;
+    const Value config = ParseJson(text);
+    if (config.Size() > 0) {
+        const auto number = [&](const char* key) {
+            if (config[key].GetKind() != Value::Kind::Int64)
+                throw std::runtime_error(std::string("GiftManagerConfig needs a whole number '") + key + "'");
+            return config[key].AsInt64();
+        };
+        const auto holding = [](int64_t gems) { return LootBundle(ValueMap{{"hardCurrency1", gems}}); };
+        // All three before any is used.
+        const int64_t daily = number("GiftRewardAmount"), consecutive = number("ConsecutiveGiftRewardAmount"),
+                      hours = number("ConsecutiveGiftCooldown");
+        m_nextGift = holding(daily);
+        m_nextConsecutiveGift = holding(consecutive);
+        m_consecutiveCooldown = static_cast<int32_t>(hours);
+    }
+    if (VorlaPlayerPrefs::HasKey(k_nextGift))
+        m_timeNextGiftAvailable = StoredTime(k_nextGift);
+    else
+        SetTimeNextGiftAvailable(Game::ServerTime());
+    if (VorlaPlayerPrefs::HasKey(k_nextConsecutiveGift))
+        m_timeNextConsecutiveGiftAvailable = StoredTime(k_nextConsecutiveGift);
+    else
+        SetTimeNextConsecutiveGiftAvailable(Game::ServerTime());
+}
+
+void GiftManager::SetTimeNextGiftAvailable(DateTime time) {
+    VorlaPlayerPrefs::SetString(k_nextGift, FormatDate(time));
+    m_timeNextGiftAvailable = time;
+}
+void GiftManager::SetTimeNextConsecutiveGiftAvailable(DateTime time) {
+    VorlaPlayerPrefs::SetString(k_nextConsecutiveGift, FormatDate(time));
+    m_timeNextConsecutiveGiftAvailable = time;
+}
+
+// --- What is due
+
+TimeSpan GiftManager::TimeToNextGift() const { return m_timeNextGiftAvailable - Game::ServerTime(); }
+TimeSpan GiftManager::TimeToNextConsecutiveGift() const {
+    return m_timeNextConsecutiveGiftAvailable - Game::ServerTime();
+}
+
+bool GiftManager::IsGiftAvailable() const {
+    return m_nextGift && m_nextGift->IsValidGift() && VorlaBackend::IsConnected() &&
+           TimeToNextConsecutiveGift() <= TimeSpan();
+}
+
+const LootBundle* GiftManager::CurrentGift() const {
+    const auto given = [](const std::optional<LootBundle>& gift) { return gift ? &*gift : nullptr; };
+    if (TimeToNextGift() <= TimeSpan()) return given(m_nextGift);
+    return TimeToNextConsecutiveGift() <= TimeSpan() ? given(m_nextConsecutiveGift) : nullptr;
+}
+
+void GiftManager::RedeemGiftOffline(bool isDoubled, const Completion& onComplete) {
+    {
+        const SavedAsOne together;  // the gems, and when the next ones come
+        const int multiplier = isDoubled ? 2 : 1;
+        const auto waitForNext = [this] {
+            const DateTime next = Game::ServerTime() + TimeSpan::FromHours(m_consecutiveCooldown);
+            SetTimeNextConsecutiveGiftAvailable(std::min(next, m_timeNextGiftAvailable));
+        };
+        if (TimeToNextGift() <= TimeSpan()) {
+            Grant(m_nextGift, multiplier);
+            SetTimeNextGiftAvailable(TimeUtils::NextDay(Game::ServerTime()));
+            waitForNext();
+        }
+        if (TimeToNextConsecutiveGift() <= TimeSpan()) {
+            Grant(m_nextConsecutiveGift, multiplier);
+            waitForNext();
+        }
+    }
+    if (onComplete) onComplete(true);
+}
+
+void GiftManager::Grant(const std::optional<LootBundle>& gift, int multiplier) {
+    if (!gift) return;
+    const int32_t gems = multiplier * gift->Quantity(Currency::k_premium);
+    Game::Currency()->AddToBalance({Currency::k_premium, gems}, false);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+}
+
+// --- With a server
+
+void GiftManager::PostGiftShownToServer(bool isDoubled, const Completion& onComplete) {
+    Game::NetworkRequest("api/game/dailygift");
+    VorlaLoggingController::LogError(std::string("GiftManager] - Error when posting to award the gift, doubled = '") +
+                                     (isDoubled ? "True" : "False") + "'.");
+    if (onComplete) onComplete(false);
+}
+
+void GiftManager::GetGiftFromServer() { Game::NetworkRequest("api/user/dailygift"); }
+
+void GiftManager::ParseGiftResponse(const Value& response) {
+    const Value& gift = response["dailyGift"];
+    if (!gift.IsMap()) return;
+    const auto time = [&](const char* key) {
+        const DateTime given = TimeUtils::ParseJavaScriptISODateTimeString(gift[key].AsText());
+        return given.IsSet() ? given : UtcNow();
+    };
+    const DateTime nextConsecutive = time("dateNextConsecutiveGiftAvailable"), next = time("dateNextGiftAvailable");
+    m_timeNextConsecutiveGiftAvailable = nextConsecutive;
+    m_timeNextGiftAvailable = next;
+    m_nextGift = LootBundle(gift["nextGift"]);
+    m_nextConsecutiveGift = LootBundle(gift["nextConsecutiveGift"]);
+}
+
+// --- For developers
+
+void GiftManager::RenderDebug() {
+    auto& gui = GetWorld().Service<DebugGui>();
+    gui.Label("Time of Next Gift: " + FormatDate(m_timeNextGiftAvailable));
+    gui.Label("Time of Next Consecutive Gift: " + FormatDate(m_timeNextConsecutiveGiftAvailable));
+    const TimeSpan wait = TimeToNextConsecutiveGift();
+    if (wait.Seconds() <= 0) return;
+    gui.Label("Time to next gift available: " + FormatSpan(wait));
+    if (gui.Button("Unlock now")) SetTimeNextConsecutiveGiftAvailable(Game::ServerTime());
+}

@@ -1,26 +1,51 @@
 #pragma once
 
-#include <map>
+#include <functional>
+#include <optional>
 #include <string>
-#include <string_view>
 
 #include "engine/base/DateTime.h"
 #include "engine/scene/Component.h"
+#include "game/progression/gifts/LootBundle.h"
 
-// What one gift holds, by currency.
-struct GiftBundle {
-    std::map<std::string, int, std::less<>> m_currencyQuantities;
-
-    int Quantity(std::string_view currency) const {
-        const auto found = m_currencyQuantities.find(currency);
-        return found == m_currencyQuantities.end() ? 0 : found->second;
-    }
-};
-
-// The gift that comes back every few hours. There is none yet.
+// Two gifts of gems: one a day, and one that comes back a few hours after each
+// claim, but never later than the next daily one. What they hold says the remote
+// value "GiftManagerConfig"; until it is there, there are none.
+//
+//   if (gifts->IsGiftAvailable()) Show(gifts->CurrentGift()->Quantity("Premium"));
+//
+// Times are the server's, so nobody gets a gift by turning his clock.
 class GiftManager : public Component {
 public:
-    bool IsGiftAvailable() const { return false; }
-    const GiftBundle* CurrentGift() const { return nullptr; }  // the due one
-    TimeSpan TimeToNextConsecutiveGift() const { return {}; }
+    using Completion = std::function<void(bool isDone)>;
+
+    void SetupServerlessGiftManager();  // again whenever remote values arrive
+    void ApplyLatestABTestData() {}     // it hears of them itself
+
+    TimeSpan TimeToNextGift() const;  // the daily one; 0 or less when it is due
+    TimeSpan TimeToNextConsecutiveGift() const;
+    DateTime TimeNextGiftAvailable() const { return m_timeNextGiftAvailable; }
+    DateTime TimeNextConsecutiveGiftAvailable() const { return m_timeNextConsecutiveGiftAvailable; }
+    void SetTimeNextGiftAvailable(DateTime time);
+    void SetTimeNextConsecutiveGiftAvailable(DateTime time);
+
+    bool IsGiftAvailable() const;
+    const LootBundle* CurrentGift() const;  // the due one, the daily first; null when there is none
+    void RedeemGiftOffline(bool isDoubled, const Completion& onComplete);
+
+    // --- With a server, which this game has not
+    void PostGiftShownToServer(bool isDoubled, const Completion& onComplete);
+    static void GetGiftFromServer();
+    void SetGiftStateFromServer(const Value& response) { ParseGiftResponse(response); }
+    void ParseGiftResponse(const Value& response);
+
+    void RenderDebug();
+    void OnWake() override;
+
+private:
+    void Grant(const std::optional<LootBundle>& gift, int multiplier);
+
+    DateTime m_timeNextGiftAvailable, m_timeNextConsecutiveGiftAvailable;
+    std::optional<LootBundle> m_nextGift, m_nextConsecutiveGift;
+    int32_t m_consecutiveCooldown = 4;  // hours
 };

@@ -11,4 +11,5 @@ public:
     void SetHasShownOfferThisSession(bool /*hasShown*/) {}
     bool IsAnyOfferTriggered() const { return false; }
     bool TriggerAnyNewOffers() { return false; }
+    void TriggerLeagueOffer(int /*league*/) {}  // of the tournaments
 };

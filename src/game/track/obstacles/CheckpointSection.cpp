@@ -2,7 +2,7 @@
 
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
-#include "game/ghosts/MultiplayerManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/obstacles/Obstacles.h"

@@ -7,5 +7,7 @@ class UILoadingOverlay : public VorlaScreenBase {
 public:
     static void Show();
     static void Hide();
+    void OnWillTransitionIn() override;
+    void OnWillTransitionOut() override;
     FIELDS_AFTER(VorlaScreenBase)
 };

@@ -12,15 +12,6 @@
 
 COMPONENT(UINotEnoughPopup)
 
-NotEnoughPopupData::NotEnoughPopupData(LocalisationKeys title, LocalisationKeys body, bool isPremiumCurrency,
-                                       int currency, std::function<void()> confirmAction,
-                                       std::function<void()> cancelAction)
-    : VorlaPopupData(title, body),
-      ConfirmAction(std::move(confirmAction)),
-      CancelAction(std::move(cancelAction)),
-      m_isPremiumCurrency(isPremiumCurrency),
-      m_currency(currency) {}
-
 void UINotEnoughPopup::OnDataReceived(Data& data) {
     VorlaPopupBase::OnDataReceived(data);
     const std::string amount = std::to_string(data.m_currency);

@@ -8,6 +8,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
 #include "engine/ui/UILayout.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/presentation/RenderTextureArea.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/looks/CustomisationManager.h"
@@ -28,11 +29,14 @@
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/menu/CurrencyOverlays.h"
+#include "ui/screens/tournament/UIMultiplayerCooldownPanel.h"
 
 COMPONENT(UIVehicleSelectScreen)
 COMPONENT(UITurntable)
 
 namespace {
+
+constexpr Colour k_restingGround{142 / 255.0f, 142 / 255.0f, 142 / 255.0f, 1};
 
 Truck* Previewed() { return Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr; }
 Truck* Selected() { return Game::Player() ? Game::Player()->LastValidSelectedTruck() : nullptr; }
@@ -44,6 +48,7 @@ void SetShown(Object* object, bool isShown) {
     if (object) object->SetActive(isShown);
 }
 void Route(EnumValue event, Value parameter = {}) { EventRouter::Global().RouteEvent(event, std::move(parameter)); }
+bool IsInTournament() { return Game::MultiplayerManager() && Game::MultiplayerManager()->IsInMultiplayer(); }
 void RefreshTopBar() { Route(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()}); }
 
 }  // namespace
@@ -130,7 +135,7 @@ void UIVehicleSelectScreen::OnHasTransitionedOut() {
 
 void UIVehicleSelectScreen::OnOverlaysRefreshed() {
     VorlaScreenBase::OnOverlaysRefreshed();
-    OpenOverlay(OverlayNames::TopBar3, false);
+    OpenOverlay(IsInTournament() ? OverlayNames::TopBarBack : OverlayNames::TopBar3, false);
     StartLesson();  // not before: overlays that a screen doesn't ask for are closed as it opens
 }
 
@@ -222,16 +227,20 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
     const Truck* truck = Previewed();
     if (!truck) return;
     const bool isLocked = !truck->IsUnlocked();
+    const bool isResting = !isLocked && UIMultiplayerCooldownPanel::IsResting(*truck);
     if (auto* details = m_detailsPanelCanvasGroup->Find<class CanvasGroup>()) {
-        details->SetAlpha(isLocked ? 0 : 1);
-        details->SetInteractable(!isLocked);
-        details->SetBlocksRays(!isLocked);
+        details->SetAlpha(isLocked || isResting ? 0 : 1);
+        details->SetInteractable(!isLocked && !isResting);
+        details->SetBlocksRays(!isLocked && !isResting);
     }
+    m_cooldownPanel->GetObject().SetActive(isResting);
+    m_backgroundImage->SetColour(isResting ? k_restingGround : Colour{1, 1, 1, 1});
+    m_raceButton->SetEnable(!isResting, isResting ? 0.5f : 1);
     SetShown(m_lockedPanel.Get(), isLocked);
     SetShown(m_buyButtonText.Get(), isLocked);
     SetShown(m_continueButtonIcon.Get(), !isLocked);
     for (const Category category : {Category::None, Category::PaintJobs, Category::Hubs, Category::Mascots}) {
-        TabOf(category)->GetObject().SetActive(!isLocked);  // there is nothing to tune yet
+        TabOf(category)->GetObject().SetActive(!isLocked && !isResting);  // there is nothing to tune now
     }
     if (UIKey* key = m_raceButton->Find<UIKey>()) key->m_look = isLocked ? "teal" : "lime";
     m_nameText->SetText(truck->LocalisedName());
@@ -256,6 +265,12 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
     UpdateSignPosts();
     RefreshTopBar();
     VorlaScreenBase::RefreshContent({});
+}
+
+// A truck that rests may wake at any moment.
+void UIVehicleSelectScreen::OnFrame() {
+    const bool wasResting = m_cooldownPanel->GetObject().IsActive();
+    if (IsOpen() && wasResting && Previewed() && !UIMultiplayerCooldownPanel::IsResting(*Previewed())) ShowCorrectPanel();
 }
 
 // --- Buying a truck
@@ -289,7 +304,8 @@ void UIVehicleSelectScreen::ReportUnlock(const Truck& truck, bool purchased) con
     if (!collector) return;
     collector->TruckUnlock({.name = truck.NameForPrestigeLevel(truck.UnlockedPrestigeLevel()),
                             .purchased = purchased,
-                            .purchaseLocation = EnumName(Truck::TruckPurchaseLocation::VehicleScreen)});
+                            .purchaseLocation = EnumName(IsInTournament() ? Truck::TruckPurchaseLocation::MPVehicleScreen
+                                                                         : Truck::TruckPurchaseLocation::VehicleScreen)});
 }
 
 void UIVehicleSelectScreen::ReturnToLoadedTruck() { SelectEntry(GetIndex(Game::Player()->LoadedTruck())); }
@@ -324,6 +340,9 @@ void UIVehicleSelectScreen::OnRaceButton() {
 }
 
 void UIVehicleSelectScreen::StartRace() {
+    if (IsInTournament()) {
+        return Game::MultiplayerManager()->UpdateChallengeReplays(Game::MultiplayerManager()->m_stageId, {});
+    }
     Player& player = *Game::Player();
     Truck* truck = Selected();
     if (truck && truck->IsUnlocked()) player.LoadTruck(truck->Name(), true);
@@ -369,6 +388,7 @@ void UIVehicleSelectScreen::OnBackButton() {
     VorlaScreenBase::OnBackButton();
     if (!Game::Player()) return;
     ReturnToLoadedTruck();
+    if (IsInTournament()) return GoToScreen(ScreenNames::Pvp, nullptr);
     Game::Player()->ForgetChosenStage();
     GoToScreen(Player::IsOnboardingComplete() ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
 }

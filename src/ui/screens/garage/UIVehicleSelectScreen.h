@@ -13,6 +13,7 @@
 class RenderTextureArea;
 class Truck;
 class UIImage;
+class UIMultiplayerCooldownPanel;
 class UIRawImage;
 
 // The garage. Three trucks of the player matter here: the loaded one stands on
@@ -31,6 +32,7 @@ public:
     void OnHasTransitionedOut() override;
     void OnOverlaysRefreshed() override;
     void OnBackButton() override;
+    void OnFrame() override;
     void Next(Object* source) override;
     void Prev(Object* source) override;
     void Select(int index, Object* source) override;
@@ -61,6 +63,7 @@ public:
     Ref<VorlaText> m_nameText, m_costText, m_unlockText, m_descriptionText;
     Ref<Object> m_lockedPanel, m_buyButtonText, m_continueButtonIcon;
     Ref<VorlaButton> m_raceButton;
+    Ref<UIMultiplayerCooldownPanel> m_cooldownPanel;
     Ref<UIRawImage> m_backgroundImage, m_truckPicture;
     std::vector<Ref<Object>> m_terrainIcons;  // tarmac, sand, ice, snow, mud, water
     Ref<UITimerRewardButton> m_adButton;
@@ -79,7 +82,7 @@ public:
     Ref<RectTransform> m_importBarBackground, m_importBarFill;
     FIELDS_AFTER(VorlaScreenBase, m_dragGain, m_upgradeReminderFrequency, m_vehicleScrollRect,
                  m_detailsPanelCanvasGroup, m_nameText, m_costText, m_unlockText, m_descriptionText, m_lockedPanel,
-                 m_buyButtonText, m_continueButtonIcon, m_raceButton, m_backgroundImage, m_truckPicture,
+                 m_buyButtonText, m_continueButtonIcon, m_raceButton, m_cooldownPanel, m_backgroundImage, m_truckPicture,
                  m_terrainIcons, m_adButton, m_defaultTab, m_paintsTab, m_hubsTab, m_mascotsTab, m_upgradesPanel,
                  m_upgradeUIs, m_boostUpgradeBar, m_paintjobsPanel, m_hubsPanel, m_mascotsPanel, m_lockedPanelObject,
                  m_lockedPanelButton, m_lockedPanelButtonPrice, m_lockedPanelItemName, m_lockedPanelItemIcon,

@@ -102,6 +102,8 @@ void UIHomeOverlay::OnWillTransitionOut() {
 
 Routine UIHomeOverlay::LookEverySecond() {
     while (true) {
+        if (QuestManager* quests = Game::QuestManager()) quests->RefreshIfDue();
+        ShowQuests();
         ShowRewards();
         PresentOffer();
         co_await RealSeconds(1);
@@ -114,7 +116,7 @@ void UIHomeOverlay::ShowRewards() {
                                  !ads->IsW2EAvailable());
     if (const GiftManager* gifts = Game::Player() ? Game::Player()->GiftManager() : nullptr; gifts && m_giftButton) {
         const bool isAvailable = gifts->IsGiftAvailable();
-        const GiftBundle* gift = isAvailable ? gifts->CurrentGift() : nullptr;
+        const LootBundle* gift = isAvailable ? gifts->CurrentGift() : nullptr;
         if (!gift) m_isClaimingGift = false;
         m_giftButton->UpdateStatus(gift ? gift->Quantity(Currency::k_premium) : 0, gifts->TimeToNextConsecutiveGift(),
                                    false, !isAvailable);

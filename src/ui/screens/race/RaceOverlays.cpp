@@ -77,13 +77,18 @@ void UIQuickStartOverlay::RapidAction(RapidActionType action, const std::string&
 }
 
 void UILoadingOverlay::Show() {
-    if (IsLoadingShown()) return;
-    GestureController::EnableInput(false);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, OverlayNames::LoadingOverlay);
+    if (!IsLoadingShown()) EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, OverlayNames::LoadingOverlay);
+}
+void UILoadingOverlay::Hide() {
+    if (IsLoadingShown()) EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
 }
 
-void UILoadingOverlay::Hide() {
-    if (!IsLoadingShown()) return;
-    GestureController::EnableInput(true);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
+// Here and not above, for the game below the screens opens and closes it by commands.
+void UILoadingOverlay::OnWillTransitionIn() {
+    GestureController::EnableInput(false);
+    VorlaScreenBase::OnWillTransitionIn();
+}
+void UILoadingOverlay::OnWillTransitionOut() {
+    if (WasEverOpen()) GestureController::EnableInput(true);
+    VorlaScreenBase::OnWillTransitionOut();
 }

@@ -12,6 +12,7 @@
 #include "engine/ui/UIImage.h"
 #include "engine/ui/UIText.h"
 #include "game/ghosts/ReplayDescription.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -20,6 +21,7 @@
 #include "platform/backend/LoginManager.h"
 #include "platform/core/VorlaCore.h"
 #include "ui/screens/race/UIRaceScreen.h"
+#include "ui/screens/tournament/Faces.h"
 
 COMPONENT(UIGhostLabel)
 
@@ -51,6 +53,14 @@ void UIGhostLabel::SetupData() {
     const Level* level = Game::Level();
     const auto replay = level ? level->OpponentReplayDesc() : nullptr;
     if (!replay) return;
+    const MultiplayerManager* tournaments = Game::MultiplayerManager();
+    if (tournaments && tournaments->IsInChallenge()) {
+        m_name->SetText(tournaments->OpponentAliasName());
+        if (m_score) m_score->SetText("");
+        ShowFace(m_image, tournaments->m_opponentFBId);
+        ShowWhole();
+        return OnFrame();
+    }
     m_name->SetText(replay->m_displayName == "PB" ? VorlaCore::Localise("PB") : replay->m_displayName);
     const bool hasFinished = level->StageInfo() && replay->m_distanceCovered >= level->StageInfo()->m_levelDistance;
     if (m_score) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/World.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/recording/RecordingManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
@@ -70,6 +71,8 @@ void UIPausePopup::EnableButtons(bool areEnabled) {
     for (const Ref<VorlaButton>& button : {m_resumeButton, m_restartButton, m_quitButton}) {
         if (button) button->SetEnable(areEnabled, 1);
     }
+    const MultiplayerManager* tournaments = Game::MultiplayerManager();
+    if (m_restartButton && tournaments && tournaments->IsInChallenge()) m_restartButton->SetEnable(false, 0.5f);  // a retry has its price
 }
 
 // Who records himself is asked by the phone first, and drives on with its answer.

@@ -11,7 +11,7 @@
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UIImage.h"
 #include "foundation/PerRun.h"
-#include "game/ghosts/MultiplayerManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/AnalyticsCollector.h"
@@ -34,6 +34,12 @@ enum class InputMode { Player, Recorded, Played };
 constexpr PerRun<InputMode, UIRaceScreen> g_input{};
 
 void Route(EnumValue event, const Value& parameter = {}) { EventRouter::Global().RouteEvent(event, parameter); }
+
+void GoToRace() {
+    const MultiplayerManager* tournaments = Game::MultiplayerManager();
+    const bool isInChallenge = tournaments && tournaments->IsInChallenge();
+    Route(VorlaUIEventCode::GoToScreen, isInChallenge ? ScreenNames::HUDPvP : ScreenNames::RaceScreen);
+}
 
 // Without a save, as in a preview, nobody needs to learn anything.
 OnBoardingStep Onboarding() {
@@ -132,7 +138,10 @@ void UIRaceScreen::OnWillTransitionIn() {
 
 void UIRaceScreen::ShowGhost() {
     if (!m_ghostLabel) return;
-    const bool hasGhost = Game::Level() && Game::Level()->OpponentTruck();
+    // In a tournament a ghost that came with the game stands for a rival who isn't there.
+    const MultiplayerManager* tournaments = Game::MultiplayerManager();
+    const bool isStandIn = tournaments && tournaments->IsInChallenge() && tournaments->IsVorlaGhost();
+    const bool hasGhost = Game::Level() && Game::Level()->OpponentTruck() && !isStandIn;
     SetShown(&m_ghostLabel->GetObject(), hasGhost);
     if (hasGhost) m_ghostLabel->SetupData();
 }
@@ -321,7 +330,7 @@ bool UIRaceScreen::RecordInput(bool isOn) {
     if (UIRaceScreen* screen = Current())
         screen->LoadRecording();
     else
-        Route(VorlaUIEventCode::GoToScreen, ScreenNames::RaceScreen);
+        GoToRace();
     return true;
 }
 
@@ -339,7 +348,7 @@ bool UIRaceScreen::PlaybackInput(bool isOn) {
     if (UIRaceScreen* screen = Current())
         screen->LoadRecording();
     else
-        Route(VorlaUIEventCode::GoToScreen, ScreenNames::RaceScreen);
+        GoToRace();
     return true;
 }
 

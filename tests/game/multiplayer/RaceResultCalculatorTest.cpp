@@ -1,4 +1,4 @@
-#include "game/ghosts/RaceResultCalculator.h"
+#include "game/multiplayer/RaceResultCalculator.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "game/multiplayer/IMPNetworkInterface.h"
+
+// The service over the game's server, which this game doesn't have: nobody is
+// ever logged in, and every call ends a frame later with an empty response.
+// Given a line of its own, it asks there instead.
+class RestMPNetworkInterface : public IMPNetworkInterface {
+public:
+    using Success = std::function<void(const ValueMap& answer)>;
+    using Failure = std::function<void(int32_t code, const std::string& message)>;
+    struct Request {
+        std::string path;
+        std::optional<ValueMap> payload;
+        int retries = 0;
+    };
+    // Calls exactly one of the two, now or later.
+    using Line = std::function<void(const Request& request, const Success& onSuccess, const Failure& onFailure)>;
+
+    explicit RestMPNetworkInterface(Line line = {}) : m_line(std::move(line)) {}
+
+    Routine sync(ValueMap& response) override;
+    Routine refreshOpponent(ValueMap args, ValueMap& response) override;
+    Routine startRace(ValueMap args, ValueMap& response) override;
+    Routine endRace(ValueMap args, ValueMap& response) override;
+    Routine claimReward(ValueMap args, ValueMap& response) override;
+    Routine removeVehicleCooldown(ValueMap args, ValueMap& response) override;
+    Routine claimFreeStamina(ValueMap& response) override;
+    Routine syncStatus(ValueMap& response) override;
+
+private:
+    Routine Call(Request request, std::string errorPrefix, ValueMap& response) const;
+    Line m_line;
+};

@@ -1,0 +1,199 @@
+// After a tournament race: what it brought, and another try.
+
+#include "engine/base/TextForms.h"
+#include "foundation/ResponseHelper.h"
+#include "game/ghosts/RaceRecorder.h"
+#include "game/multiplayer/IMPNetworkInterface.h"
+#include "game/multiplayer/MultiplayerManager.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/looks/CustomisationManager.h"
+#include "game/progression/money/Currency.h"
+#include "game/shell/Game.h"
+#include "game/shell/GameSettings.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "platform/ads/VorlaAds.h"
+#include "platform/core/VorlaCore.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+// --- Who won
+
+// The truck's own, unless a recorded run was watched instead of driven.
+MultiplayerManager::Run MultiplayerManager::PlayerRun(bool onlyFinishedReplay) const {
+    const Level& level = *Game::Level();
+    const RaceRecorder* recorder = level.PlayerRaceRecorder();
+    if (recorder && recorder->Replay() && (recorder->IsFinished() || !onlyFinishedReplay)) {
+        return {recorder->RaceTime(), recorder->RaceDistance()};
+    }
+    const Truck* truck = Level::PlayerTruck();
+    return {level.RaceTime(), truck ? static_cast<int>(truck->CourseDistance()) : 0};
+}
+
+bool MultiplayerManager::PlayerWonLevel() const {
+    const Level* level = Game::Level();
+    if (!level || !level->HasRaceStarted()) return false;
+    const Run run = PlayerRun(true);
+    const bool hasOpponentFinished = m_opponentDistance >= static_cast<int>(level->GetLevelDistance());
+    return RaceResultCalculator::HasPlayerWonLevel(ToHundredths(run.time), run.distance, level->PlayerHasFinished(),
+                                                   ToHundredths(m_opponentTime), m_opponentDistance,
+                                                   hasOpponentFinished);
+}
+
+RaceResult MultiplayerManager::GetResults(bool getOpponentResults) const {
+    const Level* level = Game::Level();
+    if (!level) return {};
+    const Run run = PlayerRun(false);
+    const Truck* truck = Level::PlayerTruck();
+    const CustomisationManager* looks = truck ? Game::CustomisationManager() : nullptr;
+    RaceResultCalculator::Race race{
+        .playerTime = ToHundredths(run.time),
+        .playerDistance = run.distance,
+        .opponentTime = ToHundredths(m_opponentTime),
+        .opponentDistance = m_opponentDistance,
+        .vehicleScoreModifier = looks ? looks->GetMultiplierTotal(*truck, false) : 0,
+        .baseModifier = looks ? looks->GetSetCompletionMultiplier(*truck, false) : 0,
+        .coinCount = level->NormalCurrencyCollected(),
+        .winStreak = m_winStreak,
+        .levelDistance = static_cast<int>(level->GetLevelDistance()),
+    };
+    if (getOpponentResults) {
+        std::swap(race.playerTime, race.opponentTime);
+        std::swap(race.playerDistance, race.opponentDistance);
+    }
+    return RaceResultCalculator({m_timeBonusModifier, m_distanceBonusModifier, m_coinBonusModifier,
+                                 m_completionBonusModifier, m_maxWinStreak})
+        .CalculateRaceResult(race);
+}
+
+void MultiplayerManager::PostResultToServer(Done onComplete) {
+    const Level* level = Game::Level();
+    const Truck* truck = Level::PlayerTruck();
+    if (!level || !truck || !VorlaCore::IsInternetAvailable() || !Game::ValidClientVersion()) return onComplete(false);
+    const float time = level->RaceTime();
+    const int distance = static_cast<int>(truck->CourseDistance());
+    if (RaceRecorder* recorder = level->PlayerRaceRecorder()) {
+        recorder->SetRaceTime(time);
+        recorder->SetRaceDistance(distance);
+    }
+    const RaceRecorder* opponent = level->OpponentRaceRecorder();
+    ValueMap arguments = SeasonArguments();
+    arguments["raceToken"] = m_raceToken.ToString();
+    arguments["vehicleName"] = EnumName(truck->Type());
+    arguments["distance"] = distance;
+    arguments["time"] = ToHundredths(time);
+    arguments["opponentDistance"] = m_opponentDistance;
+    arguments["opponentTime"] = ToHundredths(m_opponentTime);
+    arguments["coinCount"] = level->NormalCurrencyCollected();
+    arguments["removeFromPvP"] = opponent && opponent->IsGlitched();
+    ShowLoadingOverlay(true);
+    Ask([=, this](ValueMap& response) { return m_MPNetworkInterface->endRace(arguments, response); },
+        [this](const ResponseHelper& answer) {
+            const ResponseHelper race(answer.GetDictionary("raceResult"));
+            RaceResult result;
+            result.playerWon = PlayerWonLevel();
+            result.score = race.GetInt("score", 0);
+            result.coinBonus = race.GetInt("coinBonus", 0);
+            result.winStreak = race.GetInt("winStreak", 0);
+            result.vehicleScoreModifier = race.GetInt("vehicleScoreModifier", 0);
+            result.baseModifier = race.GetInt("baseModifier", 0);
+            result.total = race.GetInt("total", 0);
+            const int score = answer.GetInt("score", 0);
+            m_raceResult = result;
+            m_score = score;
+            m_winStreak = result.winStreak;
+        },
+        onComplete);
+}
+
+// --- Another try
+
+UIConfirmPopupData MultiplayerManager::ProblemWithQuit(LocalisationKeys title, LocalisationKeys body,
+                                                       const Action& confirm, const Action& quit) const {
+    UIConfirmPopupData data(title, body, confirm);
+    data.m_isOneButton = !m_allowUserToQuit;
+    if (!m_allowUserToQuit) return data;
+    data.m_cancelButtonText = LocalisationKeys::PAUSE_QUIT;
+    data.CancelAction = [quit] {
+        if (quit) quit();
+        GoToHub();
+    };
+    return data;
+}
+
+void MultiplayerManager::RestartLevel(bool fromAdvert) {
+    const Action cancel = [this] { OnRestartComplete(false); };
+    if (!IsConnected([=, this] { RestartLevel(fromAdvert); }, cancel)) return;
+    ShowLoadingOverlay(false);
+    if (fromAdvert) return OnUseRetry(RetryType::WatchToEarnRetry);
+
+    const int missing = m_retryCost - Game::Currency()->GetBalance(Currency::k_premium);
+    if (missing > 0 && Game::State() == Game::GameState::Beta) {
+        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup,
+                                      ProblemWithQuit(LocalisationKeys::POPUP_SORRY,
+                                                      LocalisationKeys::PLAY_STORE_UNAVAILABLE_BODY, cancel, {}));
+    } else if (missing > 0) {
+        NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, cancel);
+        data.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
+        data.m_goToStore = true;
+        VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, data);
+    } else {
+        UIConfirmPopupData data(LocalisationKeys::POPUP_PVP_PURCHASE_RETRY_TITLE,
+                                FormatText(Game::Localise("POPUP_PVP_PURCHASE_RETRY_BODY"), {m_retryCost}),
+                                [this] { OnUseRetry(RetryType::PremiumRetry); }, cancel);
+        data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
+        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+    }
+}
+
+void MultiplayerManager::OnUseRetry(RetryType type) {
+    const Action leave = [this] { ReturnToMainScreen(true); };
+    if (CheckTournamentHasEnded(leave)) return;
+    UseRetry(type, [=, this](bool success, int cost) {
+        if (success) {
+            OnSetupChallenge(true, true, cost);
+        } else {
+            ShowLoadingOverlay(false);
+            if (!CheckTournamentHasEnded(leave)) {
+                VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup,
+                                              ProblemWithQuit(LocalisationKeys::CONNECTION_ERROR_TITLE,
+                                                              LocalisationKeys::FAIL_TO_RESTART_CHALLENGE, {}, {}));
+            }
+        }
+        OnRestartComplete(success);
+    });
+}
+
+void MultiplayerManager::WatchToEarnRetry() {
+    const bool isOnline = VorlaCore::IsInternetAvailable();
+    if (isOnline && Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::PVPRetry, true)) {
+        VorlaAds& ads = *VorlaAds::Get();
+        m_onRewarded = ads.IncentivePerformed.Add(this, [this](const std::string&, int) { EndAdvert(true); });
+        m_onAdClosed = ads.AdClosed.Add(this, [this] { EndAdvert(false); });
+        m_onAdError = ads.ErrorOccured.Add(
+            this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { EndAdvert(false); });
+        Game::Settings()->MuteAllSounds(true);
+        return;
+    }
+    ShowLoadingOverlay(false);
+    VorlaScreenManager::OpenPopup(
+        PopupNames::ConfirmPopup,
+        ProblemWithQuit(LocalisationKeys::POPUP_SORRY,
+                        isOnline ? LocalisationKeys::AD_UNAVAILABLE : LocalisationKeys::INTERNET_UNAVAILABLE,
+                        [this] { OnRestartComplete(false); }, {}));
+}
+
+// The reward is told before the advert closes, or never.
+void MultiplayerManager::EndAdvert(bool isEarned) {
+    VorlaAds& ads = *VorlaAds::Get();
+    ads.IncentivePerformed.Remove(m_onRewarded);
+    ads.AdClosed.Remove(m_onAdClosed);
+    ads.ErrorOccured.Remove(m_onAdError);
+    Game::Settings()->MuteAllSounds(false);
+    if (!isEarned) return OnRestartComplete(false);
+    StartRoutine(RestartAfterAdvert());
+}
+
+Routine MultiplayerManager::RestartAfterAdvert() {
+    co_await NextFrame();
+    RestartLevel(true);
+}

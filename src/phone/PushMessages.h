@@ -1,0 +1,25 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+
+struct PushMessage {
+    std::string From;
+    std::map<std::string, std::string> Data;
+};
+
+// Messages that servers push to this phone, addressed with a token that it has
+// had since it was new.
+class PushMessages {
+public:
+    virtual ~PushMessages() = default;
+
+    struct Listener {
+        std::function<void(const std::string& sender, const std::string& token)> OnToken;
+        std::function<void(const std::string& sender, const PushMessage& message)> OnMessage;
+    };
+    // Registers the phone, which answers with the token. Messages that came before are told in the next frame.
+    virtual void Listen(Listener listener) = 0;
+    virtual void StopListening() = 0;
+};

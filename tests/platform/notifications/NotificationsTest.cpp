@@ -1,0 +1,145 @@
+#include <gmock/gmock.h>
+
+#include "engine/base/Clock.h"
+#include "engine/scene/World.h"
+#include "phone/Notifications.h"
+#include "phone/Phone.h"
+#include "platform/TestPhone.h"
+#include "platform/notifications/VorlaNotifications.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::Pair;
+
+namespace {
+
+// The phone and its clock outlive each run of the game.
+class NotificationsTest : public testing::Test {
+protected:
+    struct Run {
+        explicit Run(TestClock& clock, const std::string& answer = "succeed") : clock(clock) {
+            VorlaPlayerPrefs::Get();
+            world.Service<Phone>().SetNext("Notifications.Ask", answer);
+            notifications = VorlaNotifications::Create();
+            notifications->Initialize();
+            notifications->RequestAuthorization([this](bool isGranted) { granted.push_back(isGranted); });
+            notifications->NotificationReceived.Add(
+                [this](const VorlaNotifications::Parameters& data) { received.push_back(data.begin()->second); });
+            Wait(1);
+        }
+        void Wait(double seconds) {
+            for (int i = 0; i < seconds * 10; ++i) {
+                clock.Advance(0.1);
+                world.Frame(0.1);
+            }
+        }
+        void Remind(const std::string& name, int seconds, const std::string& what) {
+            notifications->AddLocalNotification({.m_notificationName = name,
+                                                 .m_title = "Zest",
+                                                 .m_fireSecondsFromNow = seconds,
+                                                 .m_parameters = {{"what", what}, {"largeIcon", "large_icon"}}});
+        }
+        NotificationStatus StatusOf(const std::string& name) {
+            return world.Service<Phone>().Get<Notifications>().StatusOf(notifications->GetAndroidNotifications().At(name));
+        }
+
+        TestClock& clock;
+        World world;
+        VorlaNotifications* notifications = nullptr;
+        std::vector<bool> granted;
+        std::vector<std::string> received;
+    };
+
+    TestPhone m_phone;
+    TestClock m_clock;
+};
+
+TEST_F(NotificationsTest, AReminderReplacesItsEarlierSelfAlsoThatOfAnotherRun) {
+    int id = 0;
+    {
+        Run run(m_clock);
+        run.Remind("Gift", 20, "first");
+        run.Remind("Race", 60, "race");
+        run.Remind("Gift", 30, "second");
+        id = run.notifications->GetAndroidNotifications().At("Gift");
+        run.world.Quit();
+    }
+    Run run(m_clock);
+    run.Remind("Gift", 10, "third");
+    EXPECT_EQ(run.notifications->GetAndroidNotifications().At("Gift"), id);
+    EXPECT_EQ(VorlaPlayerPrefs::GetInt("NumLiveNotifications"), 2);
+    run.Wait(90);
+    EXPECT_THAT(run.received, ElementsAre("third", "race"));
+
+    run.Remind("Gift", 10, "fourth");
+    run.notifications->RemoveLocalScheduledNotification("Gift");
+    run.Wait(20);
+    EXPECT_EQ(run.received.size(), 2u);
+}
+
+TEST_F(NotificationsTest, WhatFallsDueWhileNobodyPlaysHasComeAndComesNotAgain) {
+    {
+        Run run(m_clock);
+        run.Remind("Gift", 3600, "gift");
+        run.Remind("Race", 7200, "race");
+        run.world.Quit();
+    }
+    m_clock.Advance(5000);
+    Run run(m_clock);
+    EXPECT_EQ(run.StatusOf("Gift"), NotificationStatus::Delivered);
+    EXPECT_EQ(run.StatusOf("Race"), NotificationStatus::Scheduled);
+    m_clock.Advance(5000);  // asleep
+    run.Wait(10);
+    EXPECT_EQ(run.StatusOf("Race"), NotificationStatus::Delivered);
+    EXPECT_THAT(run.received, IsEmpty());
+}
+
+TEST_F(NotificationsTest, OnlyPhonesThatAskCanBeRefusedAndTheyAskOnce) {
+    struct Case {
+        const char *system, *answer;
+        bool isGranted;
+    };
+    for (const Case& c : {Case{"Android OS 13 / API-33", "succeed", true}, Case{"Android OS 13 / API-33", "fail", false},
+                          Case{"Android OS 13 / API-33", "fail NotificationsBlockedForApp", false},
+                          Case{"Android OS 12 / API-31", "fail", true}}) {
+        TestPhone phone;
+        TheHost().system = c.system;
+        EXPECT_THAT(Run(m_clock, c.answer).granted, ElementsAre(c.isGranted)) << c.system << ", " << c.answer;
+        Run again(m_clock, c.isGranted ? "fail" : "succeed");
+        EXPECT_THAT(again.granted, ElementsAre(c.isGranted)) << "asked again";
+        const bool isShown = std::string(c.answer) == "succeed";
+        EXPECT_EQ(VorlaNotifications::IsDeviceNotificationsEnabled(), isShown);
+        again.Remind("Gift", 5, "gift");
+        again.Wait(10);
+        EXPECT_EQ(again.received.size(), isShown ? 1u : 0u);
+    }
+}
+
+TEST_F(NotificationsTest, PushMessagesReachEveryEnabledHandlerAndTokensStaySecret) {
+    Run run(m_clock);
+    ASSERT_TRUE(PushNotificationHandler::HasPushToken());
+    EXPECT_FALSE(PushNotificationHandler::HasPushMessage());
+    const std::string token = PushNotificationHandler::FcmPushNotificationToken();
+
+    std::vector<std::string> heard;
+    const auto listen = [&](PushNotificationHandler& handler, const std::string& name) {
+        handler.OnFCMPushNotificationReceivedAsData.Add(
+            [&heard, name](const auto& data) { heard.push_back(name + " " + data.at("origin")); });
+    };
+    auto& second = Object::Create("Second").Add<PushNotificationHandler>();
+    listen(second, "second");
+    listen(*run.notifications->Find<PushNotificationHandler>(), "first");
+    run.world.Service<Phone>().SetNext("Push.Arrive", "succeed support");
+    run.Wait(0.5);
+    second.SetEnabled(false);
+    run.world.Service<Phone>().SetNext("Push.Arrive", R"(succeed {"data": {"origin": "Zest"}})");
+    run.Wait(0.5);
+    EXPECT_THAT(heard, ElementsAre("first Helpshift", "second Helpshift", "first Zest"));
+    EXPECT_THAT(PushNotificationHandler::FcmPushNotificationMessage().Data, ElementsAre(Pair("origin", "Zest")));
+    for (const std::string& line : m_phone.Logged()) EXPECT_THAT(line, Not(HasSubstr(token)));
+}
+
+}  // namespace

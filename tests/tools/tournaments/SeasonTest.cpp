@@ -1,0 +1,230 @@
+// A season as a player lives it, through the game's own screens, with the service
+// at the other end of real HTTP.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "engine/base/Clock.h"
+#include "engine/base/TextForms.h"
+#include "engine/scene/Template.h"
+#include "engine/ui/ScreenDriver.h"
+#include "game/ghosts/RaceRecorder.h"
+#include "game/multiplayer/MultiplayerManager.h"
+#include "game/progression/StageInfo.h"
+#include "game/progression/money/Currency.h"
+#include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/track/Level.h"
+#include "game/vehicle/Truck.h"
+#include "game/vehicle/TruckController.h"
+#include "phone/Phone.h"
+#include "platform/TestPhone.h"
+#include "tools/tournaments/TournamentService.h"
+#include "ui/framework/GestureController.h"
+#include "ui/framework/VorlaScreenManager.h"
+
+namespace {
+
+struct PlayedSeason : testing::Test {
+    TestPhone phone;
+    TestClock clock;
+    World world;
+    ScreenDriver player{world};
+    std::vector<std::string> errors;
+    LogListener onLog{[this](const LogLine& line) {
+        if (line.kind >= LogKind::Error) errors.push_back(line.text);
+    }};
+
+    PlayedSeason() {
+        TheHost().arguments = {"-skiptutorial", "-unlockAll"};
+        phone.Write("save.dat", "{}");
+        OpenTournaments(world);
+        LoadSceneFile("Boot");
+        EXPECT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
+        Pass(2);
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::TermsOfServicePopup);
+        Pass(1);
+        Game::Currency()->SetBalance(Currency::k_premium, 1000);
+        errors.clear();
+    }
+
+    // The clock of the wall goes with the frames; the service answers from threads that need some time, too.
+    void Frame() {
+        world.Frame(1 / 30.0);
+        clock.Advance(1 / 30.0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    bool Waits(double seconds, const std::function<bool()>& isOver) {
+        for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) Frame();
+        return isOver();
+    }
+    void Skip(double seconds) {  // the game asks the server for the time when it comes back
+        clock.Advance(seconds);
+        Game::Get()->ParseResponseForServerTime(ValueMap{{"serverTime", FormatServerDate(UtcNow())}});
+    }
+    void Pass(double seconds) { Waits(seconds, [] { return false; }); }
+    bool IsOpen(PopupNames popup) const {
+        const VorlaScreenBase* screen = Game::ScreenManager()->FindScreen(popup);
+        return screen && screen->IsOpen();
+    }
+    bool IsOn(ScreenNames screen) const {
+        const VorlaScreenBase* current = Game::ScreenManager() ? Game::ScreenManager()->CurrentScreen() : nullptr;
+        return current && current->ScreenName() == screen && current->IsOpen();
+    }
+    // What a screen holds, however deep: Find(ScreenNames::Pvp, "raceButton")
+    std::string Find(EnumValue screen, const std::string& name) const {
+        const VorlaScreenBase* shown = Game::ScreenManager()->FindScreen(screen);
+        const Object* found = shown ? shown->GetObject().FindInTree(name) : nullptr;
+        return found ? found->Path() : name;
+    }
+    bool IsSeen(EnumValue screen, const std::string& name) const { return player.IsSeen(Find(screen, name)); }
+    std::string TextOf(EnumValue screen, const std::string& name) const { return player.TextOf(Find(screen, name)); }
+    void Press(EnumValue screen, const std::string& name) {
+        ASSERT_TRUE(Waits(20, [&] { return IsSeen(screen, name) && GestureController::AcceptsPresses(); }))
+            << name << " isn't there; on the screen: " << testing::PrintToString(player.Texts())
+            << "\nErrors: " << testing::PrintToString(errors);
+        Pass(0.5);
+        player.Press(Find(screen, name));
+    }
+    bool Answer(PopupNames popup) {
+        if (!Waits(10, [&] { return IsOpen(popup); })) {
+            ADD_FAILURE() << EnumName(popup) << " doesn't open; on the screen: " << testing::PrintToString(player.Texts());
+            return false;
+        }
+        Press(popup, "confirmButton");
+        return Waits(5, [&] { return !IsOpen(popup); });
+    }
+
+    MultiplayerManager& Manager() { return *Game::MultiplayerManager(); }
+    int Balance(std::string_view name) { return Game::Currency()->GetBalance(name); }
+    bool IsHubReady() { return IsOn(ScreenNames::Pvp) && IsSeen(ScreenNames::Pvp, "raceButton"); }
+    void GoToHub() {
+        Press(ScreenNames::MainScreen, "key");
+        ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    }
+    void StartRace() {
+        Press(ScreenNames::Pvp, "raceButton");
+        Press(ScreenNames::VehicleSelect, "raceButton");
+        ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
+        Pass(1);
+    }
+    void Crash() {
+        const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
+        Pass(2);
+        player.Release(finger);
+        Game::Level()->PlayerTruckController()->TriggerOutOfFuelDeath();
+        ASSERT_TRUE(Waits(10, [&] { return IsOn(ScreenNames::ResultsPvP2); }));
+    }
+    void Win() {
+        const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
+        Pass(1);
+        Game::Level()->MovePlayer(1000);  // to the last section
+        EXPECT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::ResultsPvP2); }));
+        player.Release(finger);
+    }
+};
+
+TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
+    GoToHub();
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    ASSERT_TRUE(Waits(5, [&] { return Balance(Currency::k_stamina) == 2; }));
+
+    // A race against a ghost that really drives, and a lost one.
+    StartRace();
+    const Level& level = *Game::Level();
+    EXPECT_EQ(level.StageInfo()->m_id, Manager().m_stageId);
+    ASSERT_TRUE(level.OpponentTruck());
+    EXPECT_EQ(level.OpponentTruck()->Name(), Manager().m_opponentVehicle);
+    EXPECT_EQ(level.OpponentRaceRecorder()->RaceDistance(), Manager().m_opponentDistance);
+    EXPECT_EQ(TextOf(ScreenNames::HUDPvP, "name"), Manager().m_opponentName);
+    Crash();
+    EXPECT_GT(level.OpponentTruck()->CourseDistance(), 3);
+    EXPECT_FALSE(Manager().PlayerWonLevel());
+
+    // Once more, for gems, and won.
+    Press(ScreenNames::ResultsPvP2, "retryButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::HUDPvP); }));
+    EXPECT_EQ(Balance(Currency::k_premium), 980);
+    Pass(1);
+    Win();
+    EXPECT_TRUE(Manager().PlayerWonLevel());
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Manager().m_winStreak, 1);
+    EXPECT_GT(Manager().CurrentScore(), 0);
+
+    // The truck rests. A can of fuel wakes it, and the streak grows.
+    Press(ScreenNames::Pvp, "raceButton");
+    ASSERT_TRUE(Waits(10, [&] { return IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
+    Press(ScreenNames::VehicleSelect, "raceButton");
+    Pass(1);
+    EXPECT_TRUE(IsOn(ScreenNames::VehicleSelect)) << "it still rests";
+    Press(ScreenNames::VehicleSelect, "staminaButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(10, [&] { return !IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
+    EXPECT_EQ(Balance(Currency::k_stamina), 1);
+    Press(ScreenNames::VehicleSelect, "raceButton");
+    ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
+    Pass(1);
+    Win();
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Manager().m_winStreak, 2);
+
+    // The season ends while he looks at the table. Later there is a prize, and a new season.
+    const int gems = Balance(Currency::k_premium);
+    Skip(20 * 60);
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
+    EXPECT_FALSE(Manager().IsInMultiplayer());
+    Skip(60);
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_TournamentEnd); }));
+    EXPECT_EQ(TextOf(PopupNames::Popup_TournamentEnd, "placeText"), "#1");
+    ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Balance(Currency::k_premium), gems + 500);
+    EXPECT_EQ(Manager().m_season, 2);
+    EXPECT_EQ(Manager().m_league, League::Stone);
+    EXPECT_EQ(Manager().m_goldMedals, 1);
+    EXPECT_EQ(errors, std::vector<std::string>()) << "game and service count alike";
+}
+
+// Whatever the service does, the player can try again or leave.
+TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
+    Phone& services = world.Service<Phone>();
+    const auto fail = [&](int times) {
+        for (int i = 0; i < times; ++i) services.SetNext("Server.Answer", "fail 503");
+    };
+    fail(1);
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup)) << "the tournaments can't be reached";
+    fail(0);
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    Pass(1);
+
+    // His ghost is lost on the way: another one races.
+    Press(ScreenNames::Pvp, "raceButton");
+    Pass(1);
+    fail(1);
+    Press(ScreenNames::VehicleSelect, "raceButton");
+    ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
+    EXPECT_TRUE(Game::Level()->OpponentTruck());
+    Pass(1);
+
+    // The result doesn't arrive at first.
+    Crash();
+    Pass(4);
+    fail(2);
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_GT(Manager().CurrentScore(), 0);
+}
+
+}  // namespace
