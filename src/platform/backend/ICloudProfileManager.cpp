@@ -250,7 +250,7 @@ void ICloudProfileManager::Sync() {
         if (!std::exchange(m_syncInProgress, true)) Store().Synchronise([this](bool) { m_syncInProgress = false; });
         return;
     }
-    VorlaPlayerPrefs::LocalPrefs()->Save();
+    if (Prefs* local = VorlaPlayerPrefs::LocalPrefs()) local->Save();  // none at the very end
     Push();  // also while an exchange runs: should the game end now, the last one takes it along
     m_isSyncWanted = m_syncInProgress;
     if (std::exchange(m_syncInProgress, true)) return;

@@ -85,7 +85,7 @@ TEST_F(MenuScreens, AnAccountIsDeletedOnlyAfterTheRightNumber) {
     player.Press("deleteButton");
     ASSERT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::ConfirmPopup); }));
     player.Wait(0.5);
-    player.Press("ConfirmPopup/confirmButton");
+    player.Press("confirmButton");
     ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::AccountDeletionCodePopup); }));
     player.Wait(0.5);
     UIInputField& field = *world.FindObject("AccountDeletionCodePopup")->FindInChildren<UIInputField>();
@@ -94,12 +94,12 @@ TEST_F(MenuScreens, AnAccountIsDeletedOnlyAfterTheRightNumber) {
     for (const std::string& typed : {std::string("12345"), number}) {
         EXPECT_TRUE(IsOpen(PopupNames::AccountDeletionCodePopup));
         field.SetText(typed);
-        player.Press("AccountDeletionCodePopup/confirmButton");
+        player.Press("confirmButton");
         player.Wait(1);
     }
     ASSERT_TRUE(IsOpen(PopupNames::AccountDeletionConfirmPopup));
     EXPECT_FALSE(world.IsQuitAsked());
-    player.Press("AccountDeletionConfirmPopup/confirmButton");
+    player.Press("confirmButton");
     EXPECT_TRUE(Waits(5, [&] { return world.IsQuitAsked(); }));
 }
 
