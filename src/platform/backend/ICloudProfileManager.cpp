@@ -22,7 +22,8 @@ constexpr const char* k_saveName = "save";
 constexpr const char* k_save = "dat";
 constexpr const char* k_version = "version";
 constexpr const char* k_phone = "phone";      // who wrote last
-constexpr const char* k_hasSeen = "phone-";   // and behind it a phone's name: the mark of the save that it last sent
+constexpr const char* k_hasSeen = "phone-";   // and behind it a phone's name: the mark of what it last sent
+constexpr const char* k_taken = "takenFromCloud";  // only here: the mark of what was last taken from there
 
 constexpr int k_emptyingTries = 3;  // other phones may write at the same moment
 
@@ -35,10 +36,19 @@ std::string PhoneName() {
 
 // What the profile itself keeps in the cloud, and what must never get there.
 bool IsPreference(const std::string& key) {
-    for (const char* own : {k_save, k_phone, "saveId"}) {
+    for (const char* own : {k_save, k_phone, k_taken, "saveId"}) {
         if (key == own) return false;
     }
     return !key.starts_with(k_hasSeen) && !key.starts_with("RESTAPIToken");
+}
+
+// What the player would miss: all that the save tells, and the money among the preferences.
+template <class F>
+std::string MarkOf(const std::string& save, const F& getInt) {
+    std::string mark = VorlaSaveManager::ProgressMark(save);
+    for (const char* money : {"Premium", "Workshop", "Prestige", "LifetimeEarnings"})
+        mark += "/" + std::to_string(getInt(money));
+    return mark;
 }
 
 bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::Current(); }
@@ -124,8 +134,14 @@ ICloudProfileManager::Side ICloudProfileManager::ChooseSide() const {
     const std::string here = VorlaSaveManager::LocalCopy(k_saveName);
     if (here.empty()) return Side::Cloud;
     if (store.GetString(k_save).empty()) return Side::Here;
-    const bool isKnownThere = VorlaSaveManager::ProgressMark(here) == store.GetString(k_hasSeen + PhoneName());
-    return isKnownThere ? Side::Cloud : Side::Ask;
+    const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
+    const auto isShared = [&](const std::string& mark) {
+        return mark == store.GetString(k_hasSeen + PhoneName()) || mark == local.GetString(k_taken);
+    };
+    if (isShared(MarkOf(here, [&](const char* key) { return local.GetInt(key); }))) return Side::Cloud;
+    // The other phone may have looked in without playing.
+    const bool hasNews = !isShared(MarkOf(store.GetString(k_save), [&](const char* key) { return store.GetInt(key); }));
+    return hasNews ? Side::Ask : Side::Here;
 }
 
 void ICloudProfileManager::TakeSnapshot() {
@@ -198,6 +214,12 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
         else if (!isDouble)
             VorlaCore::LogWarning("CloudProfileManager: Could not get the type for server key: " + serverKey);
     }
+    const Value* save = entries.Find(k_save);
+    const auto getInt = [&](const char* key) {
+        const Value* value = entries.Find(key);
+        return value ? value->AsInt() : 0;
+    };
+    local->SetString(k_taken, MarkOf(save ? save->AsText() : "", getInt));
     local->Save();
     VorlaPlayerPrefs::MarkResolved();
     TellOfUpdate();
@@ -228,7 +250,7 @@ void ICloudProfileManager::Sync() {
         if (!std::exchange(m_syncInProgress, true)) Store().Synchronise([this](bool) { m_syncInProgress = false; });
         return;
     }
-    VorlaPlayerPrefs::LocalPrefs()->Save();
+    if (Prefs* local = VorlaPlayerPrefs::LocalPrefs()) local->Save();  // none at the very end
     Push();  // also while an exchange runs: should the game end now, the last one takes it along
     m_isSyncWanted = m_syncInProgress;
     if (std::exchange(m_syncInProgress, true)) return;
@@ -250,8 +272,9 @@ void ICloudProfileManager::Push() {
     m_profile["timeStamp"] = FormatDouble(LastLocalWrite());
     m_profile["saveId"] = m_saveId;
     m_profile[k_phone] = PhoneName();
-    m_profile[k_hasSeen + PhoneName()] = VorlaSaveManager::ProgressMark(GetString(k_save, ""));
-    m_profile[k_version] = ++m_version;
+    m_profile[k_hasSeen + PhoneName()] = MarkOf(GetString(k_save, ""), [this](const char* key) { return GetInt(key, 0); });
+    m_version = std::max(m_version, store.GetInt(k_version)) + 1;  // or others would take ours for an old one
+    m_profile[k_version] = m_version;
 
     for (const auto& [key, value] : store.Snapshot()) {
         if (!m_profile.Has(key)) store.Remove(key);

@@ -2,6 +2,7 @@
 
 #include "engine/base/Codes.h"
 #include "engine/base/Json.h"
+#include "engine/base/TextForms.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/save/VorlaSaveManager.h"
 
@@ -97,13 +98,26 @@ void VorlaSaveManager::TakeLocal(const Record& server) {
     SaveServer();
 }
 
+namespace {
+
+// Without its clocks, which run on while nobody plays.
+Value WithoutTimes(const Value& value) {
+    if (value.IsText() && ParseIsoDate(*value.Text())) return {};
+    if (!value.IsMap()) return value;
+    ValueMap map;
+    for (const auto& [key, item] : *value.Map()) map[key] = WithoutTimes(item);
+    return map;
+}
+
+}  // namespace
+
 std::string VorlaSaveManager::ProgressMark(const std::string& text) {
     try {
         const Value save = ParseJson(text);
         ValueMap progress;
         if (!save.IsMap()) return {};
         for (const auto& [key, value] : *save.Map()) {
-            if (!IsOwn(key)) progress[key] = value;
+            if (!IsOwn(key)) progress[key] = WithoutTimes(value);
         }
         return ToHex(Md5(ToJson(progress)));
     } catch (const std::exception&) {

@@ -1,6 +1,8 @@
 // The road between two races, as players walk it.
 #include <gmock/gmock.h>
 
+#include "engine/ui/UIControls.h"
+#include "engine/ui/UIText.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
@@ -72,6 +74,49 @@ TEST_F(MenuScreens, BackLeadsOutOfEachScreen) {
     GoToScreen(ScreenNames::LevelSelect);
     player.Strike(Key::Escape);
     EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); }));
+}
+
+TEST_F(MenuScreens, AnAccountIsDeletedOnlyAfterTheRightNumber) {
+    GoHome();
+    GoToScreen(ScreenNames::Options);
+    player.Press("accountManagementButton");
+    ASSERT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::AccountScreen); }));
+    player.Wait(0.5);
+    player.Press("deleteButton");
+    ASSERT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::ConfirmPopup); }));
+    player.Wait(0.5);
+    player.Press("confirmButton");
+    ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::AccountDeletionCodePopup); }));
+    player.Wait(0.5);
+    UIInputField& field = *world.FindObject("AccountDeletionCodePopup")->FindInChildren<UIInputField>();
+    const std::string number =
+        world.FindObject("AccountDeletionCodePopup")->FindInTree("generatedCodeText")->Find<UIText>()->GetText();
+    for (const std::string& typed : {std::string("12345"), number}) {
+        EXPECT_TRUE(IsOpen(PopupNames::AccountDeletionCodePopup));
+        field.SetText(typed);
+        player.Press("confirmButton");
+        player.Wait(1);
+    }
+    ASSERT_TRUE(IsOpen(PopupNames::AccountDeletionConfirmPopup));
+    EXPECT_FALSE(world.IsQuitAsked());
+    player.Press("confirmButton");
+    EXPECT_TRUE(Waits(5, [&] { return world.IsQuitAsked(); }));
+}
+
+TEST_F(MenuScreens, WhoHasTwoSavesChoosesWithBothInView) {
+    SaveManager::Current()->m_metresTravelled = 12;
+    GoHome();
+    VorlaSaveManager::SettleConflict(ConflictResolution::Prompt, R"({"m_metresTravelled": 3456, "m_onboardingStep": 8})");
+    ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::Cloud_Save_Popup); }));
+    player.Wait(0.5);
+    player.Strike(Key::Escape);
+    player.Wait(0.5);
+    ASSERT_TRUE(IsOpen(PopupNames::Cloud_Save_Popup)) << "there is no way around it";
+    player.Press("useCloud");
+    ASSERT_TRUE(Waits(2, [&] { return !IsOpen(PopupNames::Cloud_Save_Popup); }));
+    player.Wait(1);
+    EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 3456);
+    EXPECT_GT(world.TimeScale(), 0) << "the game goes on";
 }
 
 TEST_F(MenuScreens, ArrowKeysDriveUntilTheyHaveChosenSomething) {

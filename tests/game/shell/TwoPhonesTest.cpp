@@ -1,0 +1,229 @@
+// Two phones of one player: the whole game on each in turn, with a cloud between them.
+#include <gmock/gmock.h>
+#include <sys/mman.h>
+
+#include "engine/device/Device.h"
+#include "engine/scene/Template.h"
+#include "foundation/EventCodes.h"
+#include "foundation/EventSubscriptions.h"
+#include "game/progression/money/Currency.h"
+#include "game/shell/Game.h"
+#include "game/shell/Save.h"
+#include "platform/TestPhone.h"
+#include "platform/backend/ICloudProfileManager.h"
+#include "platform/core/DeletedAccount.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+constexpr const char* k_gems = "Premium";
+
+class TwoPhones : public testing::Test {
+protected:
+    TestPhone phone;
+    std::string folder = TheHost().dataFolder;
+
+    TwoPhones() { TheHost().cloudFolder = folder + "/cloud"; }
+
+    // One run of the game on a phone, from its start to its end.
+    class Run {
+    public:
+        Run(TwoPhones& test, const std::string& name, bool isOnline = true) {
+            const std::string own = test.folder + "/" + name;
+            TheHost().dataFolder = own;
+            TheHost().phoneFolder = own + "/phone";
+            if (!std::filesystem::exists(own + "/engine.json")) WriteFile(own + "/engine.json", R"({"PlayerAgeGroup": 3})");
+            WriteFile(own + "/phone/outcomes.json", isOnline ? "{}" : R"({"Network.Connect": "fail"})");
+            DeletedAccount::Finish();  // as main does
+            m_world = std::make_unique<World>();
+            m_onStart = RouterSubscription(EventRouter::Global(), [this](const EnumValue&, const Value&) { m_isUp = true; },
+                                           {BootCodes::BOOT_GameStarted});
+            LoadSceneFile("Boot");
+            EXPECT_TRUE(Waits(20, [&] { return m_isUp; }));
+            Waits(1, [] { return false; });
+        }
+        ~Run() {
+            m_onStart = {};
+            m_world->Quit();
+            m_world.reset();
+            FinishWriting();
+        }
+        bool Waits(double seconds, const std::function<bool()>& isOver) {
+            for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) m_world->Frame(1 / 30.0);
+            return isOver();
+        }
+        // Drives so far, and finds as many gems.
+        void Play(int metres) {
+            const SavedAsOne together;
+            SaveManager::Current()->m_metresTravelled += metres;
+            Game::Currency()->SetBalance(k_gems, Gems() + metres);
+        }
+        static int Metres() { return SaveManager::Current()->m_metresTravelled; }
+        static int Gems() { return Game::Currency()->GetBalance(k_gems); }
+        World& GetWorld() { return *m_world; }
+
+    private:
+        std::unique_ptr<World> m_world;
+        RouterSubscription m_onStart;
+        bool m_isUp = false;
+    };
+};
+
+TEST_F(TwoPhones, ProgressFollowsThePlayerWithoutAQuestion) {
+    int gems;
+    {
+        Run a(*this, "a");
+        a.Play(100);
+        gems = a.Gems();
+    }
+    {
+        Run b(*this, "b");
+        EXPECT_EQ(b.Metres(), 100);
+        EXPECT_EQ(b.Gems(), gems);
+        b.Play(50);
+    }
+    {
+        Run a(*this, "a");
+        EXPECT_FALSE(VorlaSaveManager::IsInConflict());
+        EXPECT_EQ(a.Metres(), 150);
+        EXPECT_EQ(a.Gems(), gems + 50);
+    }
+    { Run b(*this, "b", false); }  // a look without a network changes nothing
+    Run b(*this, "b");
+    EXPECT_FALSE(VorlaSaveManager::IsInConflict());
+    EXPECT_EQ(b.Metres(), 150);
+}
+
+TEST_F(TwoPhones, WhoPlayedOnBothWithoutANetworkChoosesMoneyAndProgressAtOnce) {
+    for (const bool takesCloud : {true, false}) {
+        const std::string first = takesCloud ? "a" : "c", second = takesCloud ? "b" : "d";
+        std::filesystem::remove_all(folder + "/cloud");
+        int gems;
+        {
+            Run run(*this, first);
+            run.Play(100);
+            gems = run.Gems();
+        }
+        { Run run(*this, second); }
+        {
+            Run run(*this, first, false);
+            run.Play(10);
+        }
+        {
+            Run run(*this, second, false);
+            run.Play(1000);
+            EXPECT_EQ(run.Gems(), gems + 1000);
+        }
+        { Run run(*this, first); }  // reaches the cloud before the other
+        {
+            Run run(*this, second);
+            ASSERT_TRUE(run.Waits(3, [] { return VorlaSaveManager::IsInConflict(); }));
+            EXPECT_EQ(run.Metres(), 1100);
+            VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
+            run.Waits(2, [] { return false; });
+            EXPECT_EQ(run.Metres(), takesCloud ? 110 : 1100);
+            EXPECT_EQ(run.Gems(), gems + (takesCloud ? 10 : 1000));
+        }
+        Run run(*this, first);
+        EXPECT_FALSE(VorlaSaveManager::IsInConflict());
+        EXPECT_EQ(run.Metres(), takesCloud ? 110 : 1100);
+        EXPECT_EQ(run.Gems(), gems + (takesCloud ? 10 : 1000));
+    }
+}
+
+// What both phones have told their player, in memory that outlives them.
+struct Shown {
+    int metres[2] = {}, lost = 0, mixed = 0, sessions = 0, questions = 0;
+};
+
+TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
+    constexpr int k_kills = 600;
+    auto* shown = static_cast<Shown*>(
+        mmap(nullptr, sizeof(Shown), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    *shown = {};
+    for (int i = 0; i < k_kills; ++i) {
+        const int which = i / 3 % 2;
+        TheHost().dataFolder = folder + (which ? "/b" : "/a");
+        TheHost().phoneFolder = TheHost().dataFolder + "/phone";
+        KillDuring(i * 137 % 20000, [&] {
+            World world;
+            const auto frames = [&](int count) {
+                while (count-- > 0) world.Frame(0.02);
+            };
+            auto& cloud = *ICloudProfileManager::Create();
+            VorlaPlayerPrefs::SetCloudPrefsInstance(&cloud);
+            cloud.Initialize();
+            frames(10);
+            VorlaSaveManager::Create<SaveManager>();
+            VorlaSaveManager::LoadSave("save");
+            EventRouter::Global().RouteEvent(BootCodes::BOOT_GameStarted);
+            ++shown->sessions;
+            shown->lost += SaveManager::Current()->m_metresTravelled < shown->metres[which];
+            shown->mixed += SaveManager::Current()->m_metresTravelled != VorlaPlayerPrefs::GetInt("Premium");
+            if (SaveManager::Current()->m_metresTravelled != VorlaPlayerPrefs::GetInt("Premium"))
+                fprintf(stderr, "MIXED which %d metres %d premium %d local %d conflict %d avail %d\n%s\n%s\n", which, SaveManager::Current()->m_metresTravelled, VorlaPlayerPrefs::GetInt("Premium"), VorlaPlayerPrefs::GetInt("Premium", 0, false), VorlaPlayerPrefs::ConflictInProgress(), cloud.m_isProfileAvailable, VorlaPlayerPrefs::LocalPrefs()->ToString().c_str(), ReadFile(folder + "/cloud/cloud.json")->substr(0, 1500).c_str());
+            frames(3);
+            if (VorlaSaveManager::IsInConflict()) {  // from here on it is the player's own choice
+                ++shown->questions;
+                shown->metres[0] = shown->metres[1] = 0;
+                VorlaSaveManager::ResolveConflict(shown->sessions % 2 ? ConflictResolution::TakeServer
+                                                                      : ConflictResolution::TakeLocal);
+                frames(3);
+            }
+            for (int race = 0; race < 5; ++race) {
+                const int metres = ++SaveManager::Current()->m_metresTravelled;
+                VorlaPlayerPrefs::SetInt("Premium", metres);
+                VorlaSaveManager::SaveLocal();
+                FinishWriting();
+                shown->metres[which] = metres;
+                frames(race);
+            }
+            world.Quit();
+        });
+    }
+    EXPECT_EQ(shown->lost, 0);
+    EXPECT_EQ(shown->mixed, 0) << "one phone's money with the other's progress";
+    EXPECT_GT(shown->sessions, k_kills);
+    std::printf("%d sessions, %d questions\n", shown->sessions, shown->questions);
+    munmap(shown, sizeof(Shown));
+}
+
+TEST_F(TwoPhones, ADeletedAccountLeavesNothingButTheDevicesId) {
+    {
+        Run a(*this, "a");
+        a.Play(987654);
+        WriteFile(folder + "/a/ledger.dat", "987654");
+        WriteFile(folder + "/a/RecordedInput/1.json", "987654");
+        WriteFile(folder + "/a/phone/crash-report.txt", "987654");
+        WriteFile(folder + "/a/holiday.jpg", "");  // not ours
+
+        bool hasFailed = false;  // without a network nothing is deleted
+        a.GetWorld().Service<Device>().SetReachability(Reachability::None);
+        ICloudProfileManager::Get()->DeleteCloudAndLocalData([&] { hasFailed = true; });
+        EXPECT_TRUE(a.Waits(5, [&] { return hasFailed; }));
+        EXPECT_FALSE(a.GetWorld().IsQuitAsked());
+
+        a.GetWorld().Service<Device>().SetReachability(Reachability::Wifi);
+        ICloudProfileManager::Get()->DeleteCloudAndLocalData();
+        EXPECT_TRUE(a.Waits(5, [&] { return a.GetWorld().IsQuitAsked(); }));
+    }
+    DeletedAccount::Finish();
+    std::vector<std::string> left;
+    for (const auto& file : std::filesystem::directory_iterator(folder + "/a")) left.push_back(file.path().filename());
+    EXPECT_THAT(left, UnorderedElementsAre("deviceid.dat", "phone", "holiday.jpg"));
+    for (const char* place : {"/a", "/cloud"}) {
+        for (const auto& file : std::filesystem::recursive_directory_iterator(folder + place)) {
+            if (!file.is_regular_file()) continue;
+            EXPECT_THAT(*ReadFile(file.path()), Not(HasSubstr("987654"))) << file.path();
+        }
+    }
+    Run a(*this, "a");
+    EXPECT_EQ(a.Metres(), 0);
+    EXPECT_LT(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Complete);
+}
+
+}  // namespace

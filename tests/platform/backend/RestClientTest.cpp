@@ -1,0 +1,296 @@
+// The client of the game's server against a real one on this machine, which can also be slow, cut off or gone.
+#include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <mutex>
+#include <thread>
+
+#include "engine/base/Codes.h"
+#include "engine/base/Json.h"
+#include "engine/device/Device.h"
+#include "engine/scene/World.h"
+#include "platform/TestPhone.h"
+#include "platform/backend/VorlaBackend_RESTAPI.h"
+#include "platform/core/VorlaCore.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+struct Heard {
+    std::string path, head, body;
+    std::string Header(const std::string& name) const {
+        const size_t at = head.find("\r\n" + name + ": ");
+        return at == head.npos ? "" : head.substr(at + name.size() + 4, head.find("\r\n", at + 2) - at - name.size() - 4);
+    }
+};
+
+const std::string k_late = "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\n{}";
+
+// One request a connection. The answer is sent as it stands, however wrong; an empty one hangs up.
+class SmallServer {
+public:
+    using Answer = std::function<std::string(const Heard&)>;
+    explicit SmallServer(Answer answer) : m_answer(std::move(answer)), m_socket(socket(AF_INET, SOCK_STREAM, 0)) {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        bind(m_socket, reinterpret_cast<sockaddr*>(&address), sizeof address);
+        listen(m_socket, 8);
+        socklen_t size = sizeof address;
+        getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
+        m_port = ntohs(address.sin_port);
+        m_thread = std::thread([this] { Serve(); });
+    }
+    ~SmallServer() {
+        shutdown(m_socket, SHUT_RDWR);
+        m_thread.join();
+        close(m_socket);
+    }
+    std::string Url() const { return "http://127.0.0.1:" + std::to_string(m_port) + "/"; }
+    std::vector<Heard> Requests(const std::string& path) {
+        const std::lock_guard lock(m_mutex);
+        std::vector<Heard> found;
+        for (const Heard& one : m_heard) {
+            if (one.path == path) found.push_back(one);
+        }
+        return found;
+    }
+
+private:
+    void Serve() {
+        for (int client; (client = accept(m_socket, nullptr, nullptr)) >= 0; close(client)) {
+            std::string text;
+            char block[4096];
+            size_t end = std::string::npos, size = 0;
+            while (end == text.npos || text.size() < end + 4 + size) {
+                const ssize_t count = recv(client, block, sizeof block, 0);
+                if (count <= 0) break;
+                text.append(block, static_cast<size_t>(count));
+                end = text.find("\r\n\r\n");
+                const size_t length = text.find("Content-Length: ");
+                if (length < end) size = std::stoul(text.substr(length + 16));
+            }
+            if (end == text.npos) continue;
+            const size_t path = text.find('/') + 1;
+            Heard heard{text.substr(path, text.find(' ', path) - path), text.substr(0, end + 2), text.substr(end + 4)};
+            std::string answer;
+            {
+                const std::lock_guard lock(m_mutex);
+                m_heard.push_back(heard);
+                answer = m_answer(heard);
+            }
+            if (answer == k_late) usleep(500'000);  // 50 s for the game
+            send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+        }
+    }
+    Answer m_answer;
+    int m_socket, m_port = 0;
+    std::mutex m_mutex;
+    std::vector<Heard> m_heard;
+    std::thread m_thread;
+};
+
+std::string Reply(int status, const std::string& body, const std::string& type = "application/json") {
+    return "HTTP/1.1 " + std::to_string(status) + " Words\r\nContent-Type: " + type +
+           "\r\nContent-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n\r\n" + body;
+}
+
+std::string Token(const std::string& user, const std::string& secret = "secretSignature") {
+    std::string claims = ToBase64(R"({"userId":")" + user + R"(","tokenType":"associate","socialTypes":["googleplay"]})");
+    while (claims.ends_with('=')) claims.pop_back();
+    return "head." + claims + "." + secret;
+}
+
+class RestClient : public testing::Test {
+protected:
+    TestPhone phone;
+    World world;
+    std::map<std::string, std::vector<std::string>> answers;  // by path, in turn; the last one stays
+    SmallServer server{[this](const Heard& heard) {
+        const auto known = answers.find(heard.path);
+        if (known != answers.end()) {
+            auto& list = known->second;
+            const std::string answer = list.front();
+            if (list.size() > 1) list.erase(list.begin());
+            return answer;
+        }
+        if (heard.path == "reg/factory") return Reply(200, R"({"registrationToken":")" + Token("new") + "\"}");
+        if (heard.path == "api/game/register") return Reply(200, R"({"loginToken":")" + Token("new") + "\"}");
+        return Reply(200, R"({"accessToken":")" + Token("ada") + "\"}");
+    }};
+    std::vector<std::string> events, told;  // told: all log lines that it hands out
+
+    VorlaBackend& Start(VorlaBackend_RESTAPI::Caches caches = {}) {
+        VorlaPlayerPrefs::Create();
+        VorlaBackend& backend = *VorlaBackend::Create();
+        backend.Init(std::make_unique<VorlaBackend_RESTAPI>(VorlaBackend::HostType::Local, server.Url(), caches));
+        backend.ServerLogInSuccess.Add([this](bool isNew, const Value&) { events.push_back(isNew ? "new" : "back"); });
+        backend.ServerLogInFail.Add([this](auto, const auto*, const Value&) { events.push_back("refused"); });
+        backend.UpgradeRequired.Add([this] { events.push_back("upgrade"); });
+        backend.RegionUnsupported.Add([this] { events.push_back("region"); });
+        for (auto* log : {&backend.ServerLogWritten, &backend.ServerLogErrorWritten, &backend.ServerLogWarningWritten})
+            log->Add([this](const std::string& line) { told.push_back(line); });
+        return backend;
+    }
+    // Time passes a hundred times as fast as for the server.
+    bool Waits(double seconds, const std::function<bool()>& isOver) {
+        for (double time = 0; time < seconds && !isOver(); time += 0.05) {
+            world.Frame(0.05);
+            usleep(500);
+        }
+        return isOver();
+    }
+    bool LogsIn() {
+        VorlaBackend::LogInWithDeviceId();
+        return Waits(20, [&] { return VorlaBackend::IsLoggedIn(); });
+    }
+    // "ok {…}" or "409 …"
+    std::string Call(const std::string& path, int maxRetries = 1) {
+        std::string result;
+        VorlaBackend::Execute(
+            path, ValueMap{{"a", 1}}, [&](const Value& response) { result += "ok " + ToJson(response); },
+            [&](int status, const std::string& message) { result += std::to_string(status) + " " + message; },
+            maxRetries);
+        Waits(60, [&] { return !result.empty(); });
+        Waits(1, [] { return false; });  // nobody calls twice
+        return result;
+    }
+};
+
+TEST_F(RestClient, LogsInStepByStepAndKeepsTheTokenForTheNextStart) {
+    Start();
+    ASSERT_TRUE(LogsIn());
+    EXPECT_THAT(events, ElementsAre("new"));
+    EXPECT_EQ(VorlaBackend::UserId(), "ada");
+    EXPECT_TRUE(VorlaBackend::CheckAssociation(ESocialProvider::k_eGooglePlayGameServices));
+    for (const char* step : {"reg/factory", "api/game/register", "api/game/login_v2"})
+        EXPECT_EQ(server.Requests(step).size(), 1u) << step;
+    EXPECT_EQ(server.Requests("api/game/register")[0].Header("Authorization"), "Bearer " + Token("new"));
+    EXPECT_TRUE(VorlaBackend_RESTAPI(VorlaBackend::HostType::Local, "").IsLoggedIn());
+    VorlaBackend_RESTAPI::DeleteTokens();
+    EXPECT_FALSE(VorlaBackend_RESTAPI(VorlaBackend::HostType::Local, "").IsLoggedIn());
+}
+
+struct StatusCase {
+    const char* name;
+    std::vector<std::string> answers;
+    std::string result;  // as Call tells it
+    size_t requests;
+    bool keepsNonce = true;  // of two attempts
+};
+
+TEST_F(RestClient, EachStatusHasItsMeaning) {
+    Start();
+    ASSERT_TRUE(LogsIn());
+    const std::string fine = Reply(200, R"({"b":2})"), head = "HTTP/1.1 200 OK\r\nContent-Length: 900\r\n\r\n";
+    for (const StatusCase& c : std::vector<StatusCase>{
+             {"success", {fine}, R"(ok {"b":2})", 1},
+             {"success without JSON", {Reply(200, "hello")}, "ok {}", 1},
+             {"no content", {Reply(204, "")}, "204 ", 1},
+             {"bad request", {Reply(400, "why")}, "400 why", 1},
+             {"unauthorised", {Reply(401, R"({"message":"no"})")}, R"(401 {"message":"no"})", 1},
+             {"conflict", {Reply(409, R"({"conflict":"theirs"})")}, "409 theirs", 1},
+             {"conflict without words", {Reply(409, "")}, "409 ", 1},
+             {"old version", {Reply(426, "")}, "", 1},
+             {"wrong region", {Reply(451, "")}, "", 1},
+             {"time-out there", {Reply(408, ""), fine}, R"(ok {"b":2})", 2, true},
+             {"too many", {Reply(429, ""), fine}, R"(ok {"b":2})", 2, false},
+             {"broken", {Reply(500, ""), fine}, R"(ok {"b":2})", 2, false},
+             {"gateway", {Reply(504, ""), fine}, R"(ok {"b":2})", 2, true},
+             {"hung up", {"", fine}, R"(ok {"b":2})", 2, true},
+             {"too late", {k_late, fine}, R"(ok {"b":2})", 2, true},
+             {"cut off", {head + R"({"b":)", fine}, R"(ok {"b":2})", 2, true},
+             {"no words behind the number", {"HTTP/1.1 200\r\nContent-Length: 2\r\n\r\n{}"}, "ok {}", 1},
+             {"broken for good", {Reply(500, "")}, "0 ", 2, false}}) {
+        answers["api/x"] = c.answers;
+        const size_t before = server.Requests("api/x").size();
+        EXPECT_EQ(Call("api/x"), c.result) << c.name;
+        const auto sent = server.Requests("api/x");
+        ASSERT_EQ(sent.size() - before, c.requests) << c.name;
+        if (c.requests < 2) continue;
+        EXPECT_EQ(sent[before].Header("Vorla-Nonce") == sent[before + 1].Header("Vorla-Nonce"), c.keepsNonce) << c.name;
+    }
+    EXPECT_THAT(events, ElementsAre("new", "upgrade", "region"));
+}
+
+TEST_F(RestClient, AnExpiredTokenIsRefreshedBeforeTheRequestGoesAgain) {
+    Start();
+    ASSERT_TRUE(LogsIn());
+    answers["api/x"] = {Reply(401, R"({"message":"Expired token"})"), Reply(200, "{}")};
+    answers["api/refresh"] = {Reply(200, R"({"accessToken":")" + Token("ada", "fresh") + "\"}")};
+    EXPECT_EQ(Call("api/x"), "ok {}");
+    EXPECT_EQ(server.Requests("api/x")[1].Header("Authorization"), "Bearer " + Token("ada", "fresh"));
+
+    // One that can't be refreshed any more: the device logs in anew.
+    answers["api/x"] = {Reply(401, R"({"message":"Expired token"})"), Reply(200, "{}")};
+    answers["api/refresh"] = {Reply(401, R"({"message":"Expired token"})")};
+    EXPECT_EQ(Call("api/x"), "ok {}");
+    EXPECT_EQ(server.Requests("reg/factory").size(), 2u);
+}
+
+TEST_F(RestClient, AnAnswerWithoutATokenIsAFailedLogIn) {
+    answers["api/game/login_v2"] = {Reply(200, R"({"accessToken":"a.b"})"),
+                                    Reply(200, R"({"accessToken":")" + Token("ada") + "\"}")};
+    Start();
+    ASSERT_TRUE(LogsIn());
+    EXPECT_THAT(events, ElementsAre("refused", "new"));
+}
+
+TEST_F(RestClient, SilenceAndLostNetworksAreWaitedOut) {
+    Start();
+    ASSERT_TRUE(LogsIn());
+    world.Service<Device>().SetReachability(Reachability::None);
+    std::string result;
+    VorlaBackend::Execute("api/x", ValueMap(), [&](const Value&) { result = "ok"; }, {}, 1);
+    Waits(10, [] { return false; });
+    EXPECT_TRUE(server.Requests("api/x").empty());
+    EXPECT_FALSE(VorlaBackend::IsConnected());
+    world.Service<Device>().SetReachability(Reachability::Wifi);
+    Waits(4, [] { return false; });
+    EXPECT_TRUE(server.Requests("api/x").empty()) << "a network that has just come often goes again";
+    EXPECT_TRUE(Waits(10, [&] { return result == "ok"; }));
+}
+
+TEST_F(RestClient, OfSavesMadeMeanwhileTheNewestArrives) {
+    Start({std::make_shared<CacheLast_OfflineRequestCache>("api/game/save"),
+           std::make_shared<FinishRace_OfflineRequestCache>()});
+    ASSERT_TRUE(LogsIn());
+    const auto save = [](int number) { VorlaBackend::Execute("api/game/save", ValueMap{{"n", number}}, {}, {}, 1); };
+    const auto bodies = [&] {
+        std::vector<std::string> all;
+        for (const Heard& one : server.Requests("api/game/save")) all.push_back(one.body);
+        return all;
+    };
+    save(1), save(2);
+    ASSERT_TRUE(Waits(10, [&] { return bodies().size() == 1; }));
+    save(3);  // while the second is on its way
+    save(4);
+    EXPECT_TRUE(Waits(10, [&] { return bodies().size() == 2; }));
+    EXPECT_THAT(bodies(), ElementsAre(R"({"n":2})", R"({"n":4})"));
+
+    for (const char* level : {"4", "4", "7"})
+        VorlaBackend::Execute("api/game/finishrace", ValueMap{{"level", level}}, "ghost", {}, {}, 1);
+    Waits(10, [] { return false; });
+    EXPECT_EQ(server.Requests("api/game/finishrace").size(), 2u);
+}
+
+TEST_F(RestClient, TokensAppearInNoLog) {
+    Start();
+    ASSERT_TRUE(LogsIn());
+    VorlaBackend::AssociateFacebook("secretOfFacebook", true);
+    Waits(5, [] { return false; });
+    answers["api/x"] = {Reply(500, "the token " + Token("ada") + " is odd"), Reply(400, R"({"accessToken":"secretCut)")};
+    Call("api/x");
+    for (const auto& lines : {told, phone.Logged()}) {
+        for (const std::string& line : lines) EXPECT_THAT(line, Not(HasSubstr("secret")));
+    }
+    EXPECT_GT(told.size(), 20u);
+}
+
+}  // namespace
