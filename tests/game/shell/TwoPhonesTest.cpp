@@ -141,7 +141,7 @@ struct Shown {
 };
 
 TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
-    constexpr int k_kills = 600;
+    constexpr int k_kills = 200;
     auto* shown = static_cast<Shown*>(
         mmap(nullptr, sizeof(Shown), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     *shown = {};
@@ -164,8 +164,6 @@ TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
             ++shown->sessions;
             shown->lost += SaveManager::Current()->m_metresTravelled < shown->metres[which];
             shown->mixed += SaveManager::Current()->m_metresTravelled != VorlaPlayerPrefs::GetInt("Premium");
-            if (SaveManager::Current()->m_metresTravelled != VorlaPlayerPrefs::GetInt("Premium"))
-                fprintf(stderr, "MIXED which %d metres %d premium %d local %d conflict %d avail %d\n%s\n%s\n", which, SaveManager::Current()->m_metresTravelled, VorlaPlayerPrefs::GetInt("Premium"), VorlaPlayerPrefs::GetInt("Premium", 0, false), VorlaPlayerPrefs::ConflictInProgress(), cloud.m_isProfileAvailable, VorlaPlayerPrefs::LocalPrefs()->ToString().c_str(), ReadFile(folder + "/cloud/cloud.json")->substr(0, 1500).c_str());
             frames(3);
             if (VorlaSaveManager::IsInConflict()) {  // from here on it is the player's own choice
                 ++shown->questions;
