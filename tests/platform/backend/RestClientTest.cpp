@@ -85,7 +85,7 @@ private:
                 m_heard.push_back(heard);
                 answer = m_answer(heard);
             }
-            if (answer == k_late) usleep(500'000);  // 50 s for the game
+            if (answer == k_late) recv(client, block, 1, 0);  // until the game has hung up
             send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
         }
     }

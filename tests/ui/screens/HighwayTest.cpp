@@ -141,6 +141,9 @@ TEST(Highway, ARoadblockIsBoughtOffOrEndsTheRun) {
         if (isPaid) road.Pick(1);
     }
     road.player.Wait(0.7);
+    EXPECT_TRUE(road.IsOpen(PopupNames::Store)) << "where there are gems";
+    road.player.Strike(Key::Escape);
+    road.player.Wait(0.7);
     EXPECT_GE(road.Run().cumulativePreviousPrizes.Amount(Currency::k_premium), bank);
     road.player.Press("loseButton");
     road.player.Wait(0.7);
@@ -242,25 +245,6 @@ TEST(Highway, ChildrenNeedAParentsYes) {
     road.player.Wait(0.7);
     road.player.Press("HighwayParentalUnlockPopup/frame/confirmButton");
     EXPECT_TRUE(road.Waits(3, [&] { return road.IsOn(ScreenNames::HighwayScreen); }));
-}
-
-TEST(Highway, ZZMeasure) {
-    Highway road;
-    const auto measure = [&](const char* what, int n) {
-        road.world.Service<Graphics>().m_isOn = true;
-        for (int i = 0; i < 20; ++i) road.world.Frame(1 / 60.0);
-        const auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < n; ++i) { road.world.Frame(1 / 60.0); }
-        std::printf("%s %.2f ms\n", what, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / n);
-        road.world.Service<Graphics>().m_isOn = false;
-    };
-    road.player.PictureIn("x", {1280, 720});
-    measure("home", 150);
-    road.Enter();
-    road.player.Wait(0.3);
-    measure("road, driving", 90);
-    road.player.Wait(1.5);
-    measure("road, cards", 150);
 }
 
 // --- The rules alone
