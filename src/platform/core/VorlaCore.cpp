@@ -73,7 +73,10 @@ void VorlaCore::FixDeviceId() {
     LogWarning("VorlaCore: stored new device id to file.");
 }
 
-std::string VorlaCore::DeviceIdentifier() { return Get() ? g_state->g_sDeviceId : std::string(); }
+std::string VorlaCore::DeviceIdentifier() {
+    Get();  // finds it out. What is written while the game ends, when nothing is left of this, still needs it
+    return g_state->g_sDeviceId;
+}
 
 std::string VorlaCore::VendorIdentifier() { return ToHex(Md5(TheHost().androidId)); }
 
