@@ -21,12 +21,21 @@ namespace {
 constexpr float k_letterSize = 18, k_padding = 10, k_notch = 60;  // units
 constexpr Colour k_plain{0.93f, 0.95f, 1, 1};
 
-constexpr std::pair<ImGuiKey_, Key> k_keys[] = {
-    {ImGuiKey_Tab, Key::Tab},         {ImGuiKey_LeftArrow, Key::Left},      {ImGuiKey_RightArrow, Key::Right},
-    {ImGuiKey_UpArrow, Key::Up},      {ImGuiKey_DownArrow, Key::Down},      {ImGuiKey_Home, Key::Home},
-    {ImGuiKey_End, Key::End},         {ImGuiKey_Delete, Key::Delete},       {ImGuiKey_Backspace, Key::Backspace},
-    {ImGuiKey_Enter, Key::Return},    {ImGuiKey_Escape, Key::Escape},       {ImGuiKey_A, Key::A},
-    {ImGuiKey_C, Key::C},             {ImGuiKey_V, Key::V},                 {ImGuiKey_X, Key::X}};
+constexpr std::pair<ImGuiKey_, Key> k_keys[] = {{ImGuiKey_Tab, Key::Tab},
+                                                {ImGuiKey_LeftArrow, Key::Left},
+                                                {ImGuiKey_RightArrow, Key::Right},
+                                                {ImGuiKey_UpArrow, Key::Up},
+                                                {ImGuiKey_DownArrow, Key::Down},
+                                                {ImGuiKey_Home, Key::Home},
+                                                {ImGuiKey_End, Key::End},
+                                                {ImGuiKey_Delete, Key::Delete},
+                                                {ImGuiKey_Backspace, Key::Backspace},
+                                                {ImGuiKey_Enter, Key::Return},
+                                                {ImGuiKey_Escape, Key::Escape},
+                                                {ImGuiKey_A, Key::A},
+                                                {ImGuiKey_C, Key::C},
+                                                {ImGuiKey_V, Key::V},
+                                                {ImGuiKey_X, Key::X}};
 
 ImVec4 ToGui(const Colour& colour) { return {colour.r, colour.g, colour.b, colour.a}; }
 
@@ -134,7 +143,8 @@ void DebugGui::Run() {
         ImGui::Begin(("drawer " + std::to_string(i)).c_str(), nullptr,
                      ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoBackground | ImGuiWindowFlags_NoMove);
         ImGui::PopStyleVar();
-        Try(drawer.draw, [&](const std::exception& error) { LogException("a debug panel", error, drawer.owner.Get()); });
+        Try(drawer.draw,
+            [&](const std::exception& error) { LogException("a debug panel", error, drawer.owner.Get()); });
         ImGui::End();
     }
     ImGui::Render();
@@ -172,8 +182,10 @@ void DebugGui::MakeLetters() {
     const std::string letters = FindFontFile("Play-Regular"), arrows = FindFontFile("Dosis-Medium");
     ImFontConfig look;
     look.SizePixels = std::round(k_letterSize * m_scale);
-    if (letters.empty()) atlas.AddFontDefault(&look);
-    else atlas.AddFontFromFileTTF(letters.c_str(), look.SizePixels, &look, k_letters);
+    if (letters.empty())
+        atlas.AddFontDefault(&look);
+    else
+        atlas.AddFontFromFileTTF(letters.c_str(), look.SizePixels, &look, k_letters);
     look.MergeMode = true;
     if (!arrows.empty()) atlas.AddFontFromFileTTF(arrows.c_str(), look.SizePixels, &look, k_arrows);
 

@@ -50,10 +50,11 @@ public:
     // --- One below the other; in a row, side by side
     void BeginRow();
     void EndRow();
-    void BeginGroup(float indent = 0);              // a block that stands in a row like one thing
-    void BeginFrame(const DebugStyle& style);       // one with a background, as wide as there is room
-    void BeginScroll(const std::string& name, float height);  // a view into something longer; 0: as high as there is room
-    void End();                                     // of the last group, frame or view
+    void BeginGroup(float indent = 0);         // a block that stands in a row like one thing
+    void BeginFrame(const DebugStyle& style);  // one with a background, as wide as there is room
+    void BeginScroll(const std::string& name,
+                     float height);  // a view into something longer; 0: as high as there is room
+    void End();                      // of the last group, frame or view
     void Space(float units);
 
     void Label(const std::string& text, float width = 0);

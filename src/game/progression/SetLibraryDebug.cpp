@@ -29,14 +29,16 @@ void SetLibrary::RenderDebug() {
         StageInfo& stage = *reference;
         if (!DebugPanel::BeginEntry(gui, stage.LocalisedName() + ": ", stage.m_expandDebug)) continue;
         const bool isUnlocked = stage.IsUnlocked(), isCompleted = stage.IsCompleted();
-        if (gui.Toggle(isUnlocked ? "Unlocked: " : "Locked: ", isUnlocked) != isUnlocked) stage.SetIsUnlocked(!isUnlocked);
+        if (gui.Toggle(isUnlocked ? "Unlocked: " : "Locked: ", isUnlocked) != isUnlocked)
+            stage.SetIsUnlocked(!isUnlocked);
         if (gui.Toggle(isCompleted ? "Completed: " : "Not Completed: ", isCompleted) != isCompleted) {
             stage.DebugSetCompleted(!isCompleted);
         }
         const bool isAvailable = stage.IsAvailableInCurrentGameState();
         if (gui.Button((isAvailable ? "Set Not Available in " : "Set Available in ") + EnumName(Game::State()))) {
             stage.m_availableGameStates ^= static_cast<int32_t>(Game::State());
-            EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{ScreenNames::LevelSelect, Value()});
+            EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent,
+                                             ValueList{ScreenNames::LevelSelect, Value()});
         }
         if (stage.HasLeaderboard()) {
             const TimeSpan wait = stage.Leaderboard()->TimeToNextGet();

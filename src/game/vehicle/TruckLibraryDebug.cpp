@@ -17,7 +17,8 @@ constexpr float k_column = 100;
 int Chosen(DebugGui& gui, const std::string& name, int value, int low, int high) {
     gui.BeginRow();
     gui.Label(name, k_column);
-    const float slid = gui.Slider(name, static_cast<float>(value), static_cast<float>(low), static_cast<float>(high), k_column);
+    const float slid =
+        gui.Slider(name, static_cast<float>(value), static_cast<float>(low), static_cast<float>(high), k_column);
     const int chosen = static_cast<int>(std::nearbyint(slid));
     gui.Label(std::to_string(chosen));
     gui.EndRow();
@@ -38,8 +39,10 @@ void TruckLibrary::RenderDebug() {
 
         const bool isUnlocked = truck.IsUnlocked();
         if (gui.Button(isUnlocked ? "Lock" : "Unlock")) {
-            if (isUnlocked) truck.Lock();
-            else truck.Unlock();
+            if (isUnlocked)
+                truck.Lock();
+            else
+                truck.Unlock();
             refresh();
         }
         const bool isAvailable = truck.IsAvailableInCurrentGameState();
@@ -57,7 +60,9 @@ void TruckLibrary::RenderDebug() {
             const int wanted = Chosen(gui, EnumName(part), level, 1, truck.MaxUpgradeLevel());
             if (wanted != level) truck.DebugSetUpgradeLevel(part, wanted - 1);
         }
-        const auto prestige = [&](const char* name, int level) { return Chosen(gui, name, level, 0, k_numberPrestigeLevels); };
+        const auto prestige = [&](const char* name, int level) {
+            return Chosen(gui, name, level, 0, k_numberPrestigeLevels);
+        };
         truck.SetUnlockedPrestigeLevel(prestige("Unlocked Prestige Level", truck.UnlockedPrestigeLevel()));
         const int selected = prestige("Selected Prestige Level", truck.SelectedPrestigeLevel());
         if (selected != truck.SelectedPrestigeLevel()) truck.SetSelectedPrestigeLevel(selected);

@@ -106,8 +106,10 @@ void DebugPanel::Draw() {
     const auto at = [&](float x) { return Rect{x, 0, m_buttonSize.x, m_buttonSize.y}; };
     if (m_isVisible) {
         if (gui.ButtonAt(middle, "Close Debug", m_debugSkin.closeButton)) Close();
-        if (gui.ButtonAt(at(0), "Chunkier", m_debugSkin.closeButton)) m_screenWidth = std::max(m_screenWidth * 3 / 4, 1);
-        if (gui.ButtonAt(at(size.x - m_buttonSize.x), "Slimmer", m_debugSkin.closeButton)) m_screenWidth = m_screenWidth * 4 / 3;
+        if (gui.ButtonAt(at(0), "Chunkier", m_debugSkin.closeButton))
+            m_screenWidth = std::max(m_screenWidth * 3 / 4, 1);
+        if (gui.ButtonAt(at(size.x - m_buttonSize.x), "Slimmer", m_debugSkin.closeButton))
+            m_screenWidth = m_screenWidth * 4 / 3;
     } else if (m_shouldDebugButtonBeVisible ? gui.ButtonAt(middle, "Open Debug", m_debugSkin.topOpenButton)
                                             : gui.HiddenButtonAt(middle, "Open Debug")) {
         SetVisible(true);
@@ -147,7 +149,8 @@ bool DebugPanel::BeginEntry(DebugGui& gui, const std::string& title, bool& isOpe
     return true;
 }
 
-bool DebugPanel::DebugIntControls(const std::string& label, int32_t& value, int32_t min, int32_t max, int32_t increment) {
+bool DebugPanel::DebugIntControls(const std::string& label, int32_t& value, int32_t min, int32_t max,
+                                  int32_t increment) {
     auto& gui = World::Current().Service<DebugGui>();
     const int32_t before = value;
     gui.BeginRow();

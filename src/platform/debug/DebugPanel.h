@@ -51,7 +51,8 @@ public:
     static bool DebugIntControls(const std::string& label, int32_t& value, int32_t min, int32_t max, int32_t increment);
 
     template <class Section>
-    static void Sort(std::vector<Section>& sections, SortOrder order, int32_t Section::*priority, std::string Section::*name) {
+    static void Sort(std::vector<Section>& sections, SortOrder order, int32_t Section::*priority,
+                     std::string Section::*name) {
         std::ranges::stable_sort(sections, [=](const Section& a, const Section& b) {
             if (order == SortOrder::InitOrder) return false;
             if (order == SortOrder::Priority && a.*priority != b.*priority) return a.*priority < b.*priority;
@@ -103,7 +104,7 @@ private:
         bool hasSection = false;
     };
     std::vector<Shown> m_managers;  // by their place in the list of all
-    bool m_isAnnounced = false;              // from then on managers have sections
+    bool m_isAnnounced = false;     // from then on managers have sections
     bool m_isVisible = false;
     float m_transitionScale = 0;  // how far it has slid open
     Ref<EventSystem> m_eventSystem;

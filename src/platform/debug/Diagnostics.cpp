@@ -54,7 +54,9 @@ void Diagnostics::OnWake() {
     if (fpsCounter) fpsCounter->SetIsShowing(false);
 }
 
-void Diagnostics::OnEnable() { DebugPanel::RegisterSection("Diagnostics", 90, [this] { RenderDebugPanel(); }); }
+void Diagnostics::OnEnable() {
+    DebugPanel::RegisterSection("Diagnostics", 90, [this] { RenderDebugPanel(); });
+}
 void Diagnostics::OnDisable() { DebugPanel::UnregisterSection("Diagnostics"); }
 
 void Diagnostics::OnLateFrame() {

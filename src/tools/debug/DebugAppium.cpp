@@ -9,12 +9,15 @@ class DebugAppium : public Component {
 public:
     void OnStart() override {
         DebugPanel::VisibilityChanged().Add(this, [this](bool isVisible) {
-            if (!isVisible && m_recordWhenDebugPanelClosed) VorlaAppium::StartRecording();
-            else VorlaAppium::StopRecording();
+            if (!isVisible && m_recordWhenDebugPanelClosed)
+                VorlaAppium::StartRecording();
+            else
+                VorlaAppium::StopRecording();
         });
         SubscribeTo(*this, VorlaUIEventCode::ScreenOpened, [](const EnumValue&, const Value& parameter) {
             const auto screen = parameter.Enumeration();
-            if (screen && screen->type == &EnumTypeOf(ScreenNames{})) VorlaAppium::AddComment(parameter.AsText() + " screen");
+            if (screen && screen->type == &EnumTypeOf(ScreenNames{}))
+                VorlaAppium::AddComment(parameter.AsText() + " screen");
         });
     }
 

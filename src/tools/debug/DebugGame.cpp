@@ -22,7 +22,6 @@ namespace {
 
 constexpr const char* k_testId = "InputTestID";
 
-
 }  // namespace
 
 class DebugGame : public Component {
@@ -39,14 +38,17 @@ public:
         }
         if (Player* player = Game::Player()) {
             const bool isOn = player->IsTurboEnabled();
-            if (gui.Button(std::string("Nitro: <b>") + (isOn ? "<color=#00ff00ff>ON" : "<color=#ff8888ff>OFF") + "</color></b>")) {
+            if (gui.Button(std::string("Nitro: <b>") + (isOn ? "<color=#00ff00ff>ON" : "<color=#ff8888ff>OFF") +
+                           "</color></b>")) {
                 player->SetIsTurboEnabled(!isOn);
-                EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{ScreenNames::RaceScreen, Value()});
+                EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent,
+                                                 ValueList{ScreenNames::RaceScreen, Value()});
             }
         }
         RenderInputTest(gui);
         if (gui.Button("Test Notification")) SendTestNotification();
-        if (Game* game = Game::Get(); game && gui.Button("Show IDFA and ToS Popups")) game->ShowTermsOfServicePopups(true);
+        if (Game* game = Game::Get(); game && gui.Button("Show IDFA and ToS Popups"))
+            game->ShowTermsOfServicePopups(true);
         RenderErrorTests(gui);
     }
 
@@ -74,7 +76,8 @@ private:
             EnginePrefs::Get().Save();
             m_hasTestIdChanged = false;
         }
-        if (records ? UIRaceScreen::RecordInput(!isRecording) : UIRaceScreen::PlaybackInput(!isPlaying)) DebugPanel::Close();
+        if (records ? UIRaceScreen::RecordInput(!isRecording) : UIRaceScreen::PlaybackInput(!isPlaying))
+            DebugPanel::Close();
     }
 
     void SetTestId(std::string id) {
@@ -98,7 +101,8 @@ private:
             throw std::logic_error("Uncaught exception created from Debug Panel.");
         if (gui.Button("Throw Thread Exception")) {
             std::jthread([] {
-                Guarded("a thread", nullptr, [] { throw std::runtime_error("Exception on a thread created from Debug Panel"); });
+                Guarded("a thread", nullptr,
+                        [] { throw std::runtime_error("Exception on a thread created from Debug Panel"); });
             });
         }
         if (gui.Button("Throw Non Fatal Exception"))

@@ -34,7 +34,9 @@ public:
 
 private:
     using Clock = std::chrono::steady_clock;
-    static double Seconds(Clock::time_point since) { return std::chrono::duration<double>(Clock::now() - since).count(); }
+    static double Seconds(Clock::time_point since) {
+        return std::chrono::duration<double>(Clock::now() - since).count();
+    }
 
     void Collect() {
         malloc_trim(0);

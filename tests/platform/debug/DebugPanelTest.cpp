@@ -63,7 +63,8 @@ TEST_F(Panel, ListsItsSectionsInOrder) {
         {DebugPanel::SortOrder::Title, {"Ads", "ConsentManager", "Game", "Memory Info"}}};
     for (const auto& [order, names] : cases) {
         DebugPanel::Create()->m_sortOrder = order;
-        for (const auto& [name, priority] : {std::pair{"Memory Info", 90}, {"Ads", 100}, {"ConsentManager", 99}, {"Game", 90}})
+        for (const auto& [name, priority] :
+             {std::pair{"Memory Info", 90}, {"Ads", 100}, {"ConsentManager", 99}, {"Game", 90}})
             DebugPanel::RegisterSection(name, priority, [] {});
         EXPECT_EQ(Names(), names);
         for (const std::string& name : names) DebugPanel::UnregisterSection(name);
@@ -107,7 +108,8 @@ TEST_F(Panel, SurvivesASectionThatThrows) {
     Press("Broken");
     phone.Logged();
     Press("Whole");
-    for (const char* text : {"Error in the code! See console!", "no fuel", "still there"}) EXPECT_THAT(gui.Texts(), Contains(text));
+    for (const char* text : {"Error in the code! See console!", "no fuel", "still there"})
+        EXPECT_THAT(gui.Texts(), Contains(text));
     EXPECT_THAT(phone.Logged(), Contains(testing::HasSubstr("no fuel")));
 }
 

@@ -23,7 +23,8 @@ void AdsManager::RenderDebug() {
     const TimeSpan wait = TimeToNextAd();
     gui.BeginRow();
     gui.Label("Watch to earn: " + (wait > TimeSpan() ? WholeSeconds(wait.TotalSeconds()) : "READY"));
-    if (gui.Button("Start Cooldown")) SetW2ENextAdAvailableTime(UtcNow() + TimeSpan::FromSeconds(m_w2eCooldownTime * 3600));
+    if (gui.Button("Start Cooldown"))
+        SetW2ENextAdAvailableTime(UtcNow() + TimeSpan::FromSeconds(m_w2eCooldownTime * 3600));
     if (gui.Button("Fake Watch Ad")) CountW2EView();
     if (gui.Button("Unlock now")) SetW2ENextAdAvailableTime(UtcNow());
     gui.EndRow();
@@ -47,6 +48,8 @@ void AdsManager::RenderDebug() {
 
     if (!gui.Button("Show/Hide Banner")) return;
     m_isBannerShowing = !m_isBannerShowing;
-    if (m_isBannerShowing) VorlaAds::ShowBanner("");
-    else VorlaAds::HideBanner();
+    if (m_isBannerShowing)
+        VorlaAds::ShowBanner("");
+    else
+        VorlaAds::HideBanner();
 }

@@ -2,6 +2,7 @@
 #include "game/progression/looks/CustomisationData.h"
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/shell/Save.h"
+#include "platform/backend/VorlaBackend.h"
 #include "platform/debug/DebugPanel.h"
 
 static void RenderDebug(CustomisationManager& manager);
@@ -35,11 +36,12 @@ static void RenderDebug(CustomisationManager& manager) {
         }
         gui.EndRow();
         if (!changed) continue;
+        const bool hasServer = VorlaBackend::IsLoggedIn();
         if (manager.IsItemUnlocked(*changed)) {  // here at once, whatever a server says
-            manager.SendRemoveItemRequest(*changed, nothing);
+            if (hasServer) manager.SendRemoveItemRequest(*changed, nothing);
             CustomisationManager::SaveOwnedItemToPrefs(changed->m_itemGUID, false);
         } else {
-            manager.SendBuyItemRequest(*changed, list.m_truck, nothing);
+            if (hasServer) manager.SendBuyItemRequest(*changed, list.m_truck, nothing);
             manager.UnlockItem(*changed);
         }
     }

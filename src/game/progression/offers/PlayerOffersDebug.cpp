@@ -16,7 +16,9 @@ void PlayerOffers::RenderDebug() {
     const auto offers = m_offers;  // buttons may bring new ones
     for (const auto& [guid, offer] : offers) {
         if (!DebugPanel::BeginEntry(gui, offer->m_name, m_expandDebug[guid])) continue;
-        const auto line = [&gui](const char* name, const Value& value) { gui.Label(FormatText("{0}: {1}", {name, value})); };
+        const auto line = [&gui](const char* name, const Value& value) {
+            gui.Label(FormatText("{0}: {1}", {name, value}));
+        };
         line("Guid", guid.ToString());
         line("Type", EnumName(offer->m_type));
         line("Version", offer->m_version);

@@ -23,11 +23,10 @@ static void RenderDebug(IAPManager& manager) {
         if (gui.Button(id, {.width = k_ids})) VorlaStore::StartPurchaseStoreProduct(id);
         const std::string price =
             product->m_sFormattedPrice.empty() ? "$" + product->m_sReferencePrice : product->m_sFormattedPrice;
-        gui.Label(FormatText("=> {0:N0} x {1} for {2} {3}",
-                             {product->m_nQuantity, product->m_sGameItem, price,
-                              product->m_bIsConsumable        ? "[consumable]"
-                              : product->m_bHasBeenPurchased ? "[OWNED]"
-                                                             : "[not owned]"}));
+        gui.Label(FormatText("=> {0:N0} x {1} for {2} {3}", {product->m_nQuantity, product->m_sGameItem, price,
+                                                             product->m_bIsConsumable       ? "[consumable]"
+                                                             : product->m_bHasBeenPurchased ? "[OWNED]"
+                                                                                            : "[not owned]"}));
         gui.EndRow();
     }
 }
