@@ -298,6 +298,8 @@ void DebugGui::Space(float units) {
     ImGui::Dummy(IsInRow() ? ImVec2(units, 0) : ImVec2(0, units));
 }
 
+void DebugGui::ScrollHere() { ImGui::SetScrollHereY(0); }
+
 // --- Things
 
 std::string DebugGui::Named(const std::string& text) {

@@ -56,6 +56,7 @@ public:
                      float height);  // a view into something longer; 0: as high as there is room
     void End();                      // of the last group, frame or view
     void Space(float units);
+    void ScrollHere();  // what comes next goes to the top of its view
 
     void Label(const std::string& text, float width = 0);
     bool Button(const std::string& text, const DebugButton& look = {});  // true in the frame it is pressed

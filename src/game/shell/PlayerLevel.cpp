@@ -5,6 +5,7 @@
 #include "engine/base/TextForms.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
+#include "foundation/EventSubscriptions.h"
 #include "platform/debug/DebugPanel.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
@@ -13,6 +14,10 @@ DEBUG_SECTION(PlayerLevel, "PlayerLevel", 90, &PlayerLevel::RenderDebug)
 
 namespace {
 constexpr const char *k_levelKey = "PlayerLevel", *k_xpKey = "PlayerXP";
+}
+
+void PlayerLevel::OnWake() {
+    SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] { LoadFromPrefs(); });
 }
 
 void PlayerLevel::SetLevel(int32_t level) {

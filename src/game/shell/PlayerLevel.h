@@ -2,8 +2,8 @@
 
 #include "game/shell/Player.h"
 
-// The player's level and the experience on the way to the next one. Nothing in
-// the game gives any yet; developers can, on their panel.
+// The player's level and the experience on the way to the next one. The game
+// gives none yet, so it comes with the developers' panel, which can.
 class PlayerLevel : public PlayerComponent {
 public:
     int32_t m_defaultLevel = 5, m_defaultXP = 0;  // at the start; nobody sinks below that level
@@ -23,6 +23,7 @@ public:
 
     void LoadFromPrefs() override;
     void ClearFromPrefs() override;
+    void OnWake() override;
     void CheckFields() const override;
     void RenderDebug();
 

@@ -142,7 +142,12 @@ DebugStyle DebugPanel::TitleStyle() { return Exists() ? Get()->m_debugSkin.title
 bool DebugPanel::BeginEntry(DebugGui& gui, const std::string& title, bool& isOpen) {
     if (!isOpen) {
         isOpen = gui.Button(title, {.style = OpenButtonStyle()});
+        if (isOpen && Exists()) Get()->m_newEntry = title;
         return false;  // its content from the next frame on
+    }
+    if (Exists() && Get()->m_newEntry == title) {
+        gui.ScrollHere();
+        Get()->m_newEntry.clear();
     }
     gui.BeginFrame(CloseButtonStyle());
     if (gui.Button(title, {.style = TitleStyle()})) isOpen = false;

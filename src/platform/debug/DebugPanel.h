@@ -106,6 +106,7 @@ private:
     std::vector<Shown> m_managers;  // by their place in the list of all
     bool m_isAnnounced = false;     // from then on managers have sections
     bool m_isVisible = false;
+    std::string m_newEntry;       // just opened, and perhaps below what is seen
     float m_transitionScale = 0;  // how far it has slid open
     Ref<EventSystem> m_eventSystem;
 };

@@ -56,6 +56,7 @@ void DebugPanelNew::MakeButtons() {
         if (section.m_root) continue;
         Object& button = Clone(*m_buttonTemplate, {.parent = m_scrollContent.Get()});
         button.SetName(section.m_name);
+        button.SetActive(true);
         button.SetLocalScale(m_buttonTemplate->LocalScale());
         if (auto* text = button.FindInChildren<UIText>()) text->SetText(section.m_name);
         section.m_root = &button;
