@@ -59,7 +59,8 @@ TEST(DebugGui, APanelIsReadPressedAndGoneWithItsOwner) {
     world.Frame(0.02);
     EXPECT_THAT(gui.Texts(), Contains("Coins: 5"));
     EXPECT_THAT(gui.Texts(), Contains("of a kind"));
-    EXPECT_THAT(gui.Controls(), ElementsAre("100 more", "100 more #2", "Free", "Share")) << "what is disabled can't be pressed";
+    EXPECT_THAT(gui.Controls(), ElementsAre("100 more", "100 more #2", "Free", "Share"))
+        << "what is disabled can't be pressed";
 
     for (const auto& control : {"100 more", "100 more #2", "None", "Free", "Share"}) {
         gui.Press(control);
@@ -77,20 +78,44 @@ TEST(DebugGui, APanelIsReadPressedAndGoneWithItsOwner) {
     EXPECT_TRUE(gui.Texts().empty());
 }
 
+class NamePanel : public Component {
+public:
+    void OnWake() override {
+        auto& gui = GetWorld().Service<DebugGui>();
+        gui.OnDraw(*this, [this, &gui] {
+            gui.TextField("name", m_name, 200);
+            if (gui.ButtonAt({0, 100, 100, 50}, "Thank", {})) ++m_thanks;
+        });
+    }
+    std::string m_name = "Zoë";
+    int m_thanks = 0;
+};
+
 TEST(DebugGui, HandsPressAndType) {
     World world;
-    auto& panel = Object::Create("panel").Add<CoinPanel>();
+    auto& panel = Object::Create("panel").Add<NamePanel>();
     auto& input = world.Service<Input>();
-    world.Service<DebugGui>().SetScale(2);
-    world.Frame(0.02);
-    const auto press = [&](Vec2 units) {
-        const int finger = input.HoldTouch({units.x * 2, static_cast<float>(Gfx::ScreenHeight()) - units.y * 2});
-        for (int i = 0; i < 3; ++i) world.Frame(0.02);
-        input.ReleaseTouch(finger);
+    const auto run = [&] {
         for (int i = 0; i < 3; ++i) world.Frame(0.02);
     };
-    press({70, 85});
-    EXPECT_EQ(panel.m_coins, 105);
+    const auto press = [&](Vec2 units) {
+        const int finger = input.HoldTouch({units.x * 2, static_cast<float>(Gfx::ScreenHeight()) - units.y * 2});
+        run();
+        input.ReleaseTouch(finger);
+        run();
+    };
+    world.Service<DebugGui>().SetScale(2);
+    run();
+    press({50, 125});
+    EXPECT_EQ(panel.m_thanks, 1);
+
+    press({150, 14});  // behind the last letter
+    input.Press(Key::Backspace);
+    run();
+    input.Release(Key::Backspace);
+    input.Type("o");
+    run();
+    EXPECT_EQ(panel.m_name, "Zoo");
 }
 
 }  // namespace
