@@ -98,6 +98,21 @@ TEST_P(WeekOfPlay, PaysEachGiftAndQuestOnceADay) {
     }
 }
 
+TEST_P(WeekOfPlay, OnceADayIsOftenEnough) {
+    for (const double hour : {1, 12, 22}) {
+        TestPhone phone;
+        TestClock clock;
+        clock.m_zone = TimeSpan::FromHours(GetParam());
+        clock.m_utc = clock.m_utc.Date() + TimeSpan::FromHours(hour);
+        Session session(clock);
+        for (int day = 0; day < 7; ++day) {
+            EXPECT_EQ(session.TakeGifts(), 250) << "day " << day << " at " << hour;
+            EXPECT_EQ(session.DoQuests(), 60 + 100 + 160) << "day " << day << " at " << hour;
+            session.Frame(86400);
+        }
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(InTheZones, WeekOfPlay, testing::Values(-8, 9),
                          [](const auto& row) { return row.param < 0 ? "West" : "East"; });
 
@@ -206,7 +221,7 @@ TEST_F(Days, LeavingTheGameSchedulesWhatWillBeReady) {
     Game::Settings()->SetEnableNotifications(false);
     Session::Gifts().SetTimeNextGiftAvailable(Game::ServerTime() + TimeSpan::FromSeconds(500));
     session.world.Pause(true);
-    EXPECT_THAT(schedule(), ElementsAre(testing::DoubleNear(3600, 0.001))) << "the old one stays, no new one comes";
+    EXPECT_THAT(schedule(), IsEmpty()) << "not even the old one";
 }
 
 }  // namespace
