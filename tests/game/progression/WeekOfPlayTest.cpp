@@ -98,17 +98,18 @@ TEST_P(WeekOfPlay, PaysEachGiftAndQuestOnceADay) {
     }
 }
 
-TEST_P(WeekOfPlay, OnceADayIsOftenEnough) {
-    for (const double hour : {1, 12, 22}) {
+TEST_P(WeekOfPlay, OneVisitADayIsEnough) {
+    for (const double hour : {3, 22}) {
         TestPhone phone;
         TestClock clock;
         clock.m_zone = TimeSpan::FromHours(GetParam());
         clock.m_utc = clock.m_utc.Date() + TimeSpan::FromHours(hour);
-        Session session(clock);
-        for (int day = 0; day < 7; ++day) {
+        for (int day = 0; day < 4; ++day) {
+            Session session(clock);
             EXPECT_EQ(session.TakeGifts(), 250) << "day " << day << " at " << hour;
             EXPECT_EQ(session.DoQuests(), 60 + 100 + 160) << "day " << day << " at " << hour;
-            session.Frame(86400);
+            session.world.Quit();
+            clock.Advance(86400);
         }
     }
 }

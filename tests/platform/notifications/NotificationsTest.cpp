@@ -8,6 +8,7 @@
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/backend/IBackend.h"
+#include "platform/logging/VorlaLog.h"
 #include "platform/notifications/PushNotificationManager.h"
 #include "platform/notifications/VorlaNotifications.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -21,11 +22,14 @@ using testing::Pair;
 
 namespace {
 
+void WriteLog() { VorlaLog::Create()->EnableProvider(std::make_shared<EngineLogsStrategy>(), LoggingThreshold::Info); }
+
 // The phone and its clock outlive each run of the game.
 class NotificationsTest : public testing::Test {
 protected:
     struct Run {
         explicit Run(TestClock& clock, const std::string& answer = "succeed") : clock(clock) {
+            WriteLog();
             VorlaPlayerPrefs::Get();
             world.Service<Phone>().SetNext("Notifications.Ask", answer);
             notifications = VorlaNotifications::Create();
@@ -144,7 +148,9 @@ TEST_F(NotificationsTest, PushMessagesReachEveryEnabledHandlerAndTokensStaySecre
     run.Wait(0.5);
     EXPECT_THAT(heard, ElementsAre("first Helpshift", "second Helpshift", "first Zest"));
     EXPECT_THAT(PushNotificationHandler::FcmPushNotificationMessage().Data, ElementsAre(Pair("origin", "Zest")));
-    for (const std::string& line : m_phone.Logged()) EXPECT_THAT(line, Not(HasSubstr(token)));
+    const std::vector<std::string> log = m_phone.Logged();
+    EXPECT_THAT(log, Contains(HasSubstr("PushTokenReceived")));
+    EXPECT_THAT(log, Not(Contains(HasSubstr(token))));
 }
 
 struct LoggedInBackend final : VorlaBackend::IBackend {
@@ -154,6 +160,7 @@ struct LoggedInBackend final : VorlaBackend::IBackend {
 
 TEST_F(NotificationsTest, ADeviceThatIsRegisteredCanBeToldToTheServer) {
     World world;
+    WriteLog();
     VorlaPlayerPrefs::Get();
     auto& manager = Object::Create("Push").Add<PushNotificationManager>();
     manager.m_gcmSenderId = "42";
@@ -164,6 +171,7 @@ TEST_F(NotificationsTest, ADeviceThatIsRegisteredCanBeToldToTheServer) {
     manager.BackendRegistrationSucceeded.Add([&] { heard.emplace_back("told"); });
     manager.BackendUnregistrationFailed.Add([&] { heard.emplace_back("not forgotten"); });
     EventRouter::Global().RouteEvent(BootCodes::BOOT_GameInitialized);
+    world.Frame(0.1);
     EXPECT_THAT(m_phone.Logged(), Contains(HasSubstr("Push[Android]: Register for 42")));
 
     using Platform = PushNotificationManager::Platform;
