@@ -21,6 +21,7 @@
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/highway/UIHighwayButton.h"
 #include "ui/screens/tournament/UIMultiplayerButton.h"
+#include "ui/screens/tournament/UIMultiplayerButton.h"
 
 COMPONENT(UIQuestPanel)
 COMPONENT(UIQuestPopup)
