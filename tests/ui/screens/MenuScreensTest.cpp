@@ -76,6 +76,11 @@ TEST_F(MenuScreens, BackLeadsOutOfEachScreen) {
         GoToScreen(screen);
         player.Strike(Key::Escape);
         EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); })) << EnumName(screen);
+        GoToScreen(screen);
+        player.Hands().Press(PadButton::B);
+        player.Wait(0.1);
+        player.Hands().Release(PadButton::B);
+        EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); })) << EnumName(screen) << " by gamepad";
     }
 }
 
