@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/progression/adverts/AdsManager.h"
+#include "game/progression/offers/PlayerOffers.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Save.h"
@@ -30,6 +31,7 @@ struct Adverts : testing::Test, PlayedRace {
     // Each way in which a video comes to nothing, and then one that is watched.
     void Watch(const std::string& key, const std::function<int()>& earned, int reward) {
         const int before = earned();
+        const double timeScale = world.TimeScale();  // the garage stops the race behind it
         for (const char* ending : {"fail DisplayFailed", "cancel", "silent"}) {
             SCOPED_TRACE(ending);
             Decide("Rewarded", ending);
@@ -38,14 +40,14 @@ struct Adverts : testing::Test, PlayedRace {
             player.Wait(13);  // the phone is patient for 10 s; then it loads the next one
             EXPECT_EQ(earned(), before);
             EXPECT_FALSE(Game::Settings()->IsSoundMuted());
-            EXPECT_EQ(world.TimeScale(), 1);
+            EXPECT_EQ(world.TimeScale(), timeScale);
             ASSERT_TRUE(player.IsSeen(key));
         }
         player.Press(key);
         player.Wait(7);
         EXPECT_EQ(earned(), before + reward);
         EXPECT_FALSE(Game::Settings()->IsSoundMuted());
-        EXPECT_EQ(world.TimeScale(), 1);
+        EXPECT_EQ(world.TimeScale(), timeScale);
     }
 };
 
@@ -72,7 +74,7 @@ TEST_F(Adverts, GemsForAFilmPauseAfterSoMany) {
     const int reward = ads.m_w2eReward;
     Watch("BottomBar/bar/adButton", [&] { return Gems(); }, reward);
     for (int films = 1; films < ads.m_w2eNumberOfAdsBeforeCooldown; ++films) {
-        player.Press("ConfirmPopup/frame/closeButton");
+        player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
         player.Wait(2);
         EXPECT_TRUE(ads.IsW2EAvailable());
         player.Press("BottomBar/bar/adButton");
@@ -80,7 +82,7 @@ TEST_F(Adverts, GemsForAFilmPauseAfterSoMany) {
     }
     EXPECT_NEAR(ads.TimeToNextAd().TotalHours(), ads.m_w2eCooldownTime, 0.1);
     const int before = Gems();
-    player.Press("ConfirmPopup/frame/closeButton");
+    player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
     player.Wait(2);
     player.Press("BottomBar/bar/adButton");
     player.Wait(7);
@@ -123,39 +125,39 @@ struct AfterRace : Adverts {
         ads.m_minLevelForRewardedPopups = 0;
         ads.m_numRacesBetweenRewardPopups = 1;
         ads.m_gemsAwarded = 80;
-        AnalyticsCollector::Get()->SetIntStat("NumSessions", 2, false);
+        AnalyticsCollector::SetIntStat("NumSessions", 2, false);
         Finish();
+        Game::Player()->PlayerOffers()->SetHasShownOfferThisSession(true);  // it would come first
         player.Press("continueButton");
         player.Wait(1);
     }
 };
 
-TEST_F(AfterRace, TheOneThatComesByItselfLeadsOnHoweverItEnds) {
-    for (const char* ending : {"succeed", "cancel", "fail DisplayFailed", "silent"}) {
-        SCOPED_TRACE(ending);
-        Finish();
-        Decide("Interstitial", ending);
-        ASSERT_TRUE(Game::AdsManager()->ShouldShowInterstitial());
-        player.Press("continueButton");
-        EXPECT_FALSE(IsOnWayToRace());
-        EXPECT_TRUE(Game::Settings()->IsSoundMuted());
-        player.Wait(13);
-        EXPECT_TRUE(IsOnWayToRace());
-        EXPECT_FALSE(Game::Settings()->IsSoundMuted());
-        GoTo("Tropical02");
-        Drive(0.5);
-    }
-}
+struct Ending {
+    const char *name, *outcome;
+    bool isSeen;
+};
+struct ByItself : AfterRace, testing::WithParamInterface<Ending> {};
 
-TEST_F(AfterRace, TheNextOneWaitsForMoreRaces) {
+TEST_P(ByItself, LeadsOnAndComesAgainAfterMoreRaces) {
     Finish();
+    Decide("Interstitial", GetParam().outcome);
+    ASSERT_TRUE(Game::AdsManager()->ShouldShowInterstitial());
     player.Press("continueButton");
-    player.Wait(7);
-    EXPECT_FALSE(Game::AdsManager()->ShouldShowInterstitial());
-    GoTo("Tropical02");
-    Drive(0.5);
+    EXPECT_FALSE(IsOnWayToRace());
+    EXPECT_TRUE(Game::Settings()->IsSoundMuted());
+    player.Wait(13);
+    EXPECT_TRUE(IsOnWayToRace());
+    EXPECT_FALSE(Game::Settings()->IsSoundMuted());
+    EXPECT_EQ(Game::AdsManager()->ShouldShowInterstitial(), !GetParam().isSeen);
+    AnalyticsCollector::Get()->RaceStarted();
     EXPECT_TRUE(Game::AdsManager()->ShouldShowInterstitial());
 }
+
+INSTANTIATE_TEST_SUITE_P(Advert, ByItself,
+                         testing::Values(Ending{"Watched", "succeed", true}, Ending{"ClosedEarly", "cancel", true},
+                                         Ending{"Failed", "fail DisplayFailed", false}, Ending{"Silent", "silent", false}),
+                         [](const auto& row) { return row.param.name; });
 
 TEST_F(AfterRace, ACrateIsOfferedAndPaysForAFilm) {
     OfferCrates();
@@ -166,11 +168,10 @@ TEST_F(AfterRace, ACrateIsOfferedAndPaysForAFilm) {
     const int offered = std::stoi(player.TextOf("vehicleCurrencyText"));
     EXPECT_GE(offered, 200);
     player.Press("watchButton");
-    player.Press("watchButton");
-    player.Wait(7);
+    EXPECT_TRUE(Waits(7, [&] { return !IsOpen(PopupNames::TimedOfferPopup); }));
     EXPECT_EQ(Gems(), gemsBefore + 80);
     EXPECT_EQ(Game::Currency()->GetBalance(coins), coinsBefore + offered);
-    EXPECT_FALSE(IsOpen(PopupNames::TimedOfferPopup));
+    player.Wait(1);
     EXPECT_TRUE(IsOnWayToRace());
     EXPECT_FALSE(Game::Settings()->IsSoundMuted());
     EXPECT_EQ(Game::AdsManager()->m_numRewardPopupsShown, 1);

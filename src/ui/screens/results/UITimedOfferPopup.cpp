@@ -22,8 +22,8 @@ void UITimedOfferPopup::RefreshContent(const Value& payload) {
     VorlaPopupBase::RefreshContent(payload);
     AdsManager* ads = Game::AdsManager();
     const Truck* truck = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
-    if (!ads || !truck) return;  // made ahead of time
-    ads->IncrementRewardPopupsShown();
+    if (!ads || !truck) return;
+    if (HasData()) ads->IncrementRewardPopupsShown();  // else it is only made ahead of time
     m_chosenOffer = ChooseOffer();
     m_premiumCurrencyText->SetText(std::to_string(ads->m_gemsAwarded));
     m_vehicleCurrencyText->SetText(std::to_string(m_chosenOffer.m_carCurrency));
