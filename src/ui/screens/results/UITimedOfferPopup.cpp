@@ -20,6 +20,8 @@ COMPONENT(UITimedOfferPopup)
 
 void UITimedOfferPopup::RefreshContent(const Value& payload) {
     VorlaPopupBase::RefreshContent(payload);
+    m_timeRemaining = m_offerTime;
+    ShowTime();
     AdsManager* ads = Game::AdsManager();
     const Truck* truck = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
     if (!ads || !truck) return;
@@ -30,8 +32,6 @@ void UITimedOfferPopup::RefreshContent(const Value& payload) {
     m_vehicleCurrencyIcon->SetSprite(truck->CurrencyIcon());
     m_vehicleCurrencyCrateIcon->SetSprite(truck->RewardPopupCrateIcon());
     m_vehicleCurrencyCrateIconBG->SetColour(truck->GetColour());
-    m_timeRemaining = m_offerTime;
-    ShowTime();
     if (!Game::IAPManager()->IsPayingCustomer()) m_disableAdsPanel->SetActive(false);
 }
 
@@ -76,9 +76,11 @@ void UITimedOfferPopup::Close() {
     if (!IsOpen()) return;
     const auto data = m_data;
     VorlaPopupBase::Close();
+    AdsManager* ads = Game::AdsManager();
+    if (!ads) return;
     // Or the next video, somewhere else, paid for this offer as well.
     if (m_onAdWatched) VorlaAds::Get()->IncentivePerformed.Remove(std::exchange(m_onAdWatched, 0));
-    Game::AdsManager()->OnRewardedAdPopupClosed();
+    ads->OnRewardedAdPopupClosed();
     const bool isDisabled = m_disableAdsToggle->IsOn();
     Game::Settings()->SetDisableRewardPopup(isDisabled);
     const auto answer = [](bool isYes) { return isYes ? "yes" : "no"; };
