@@ -106,7 +106,7 @@ std::shared_ptr<Texture> PictureOf(const std::string& poster) {
     std::ranges::transform(own, own.begin(), [](unsigned char letter) { return std::toupper(letter); });
     if (own == "PT") own = "PT-BR";
     for (const std::string& language : {own, std::string("EN")}) {
-        const std::string name = "billboards/" + language + "/" + poster;
+        const std::string name = "languages/Assets/" + language + "/" + poster;
         if (!FindAssetFile(name, ".png").empty()) return LoadResource<Texture>(name);
     }
     return nullptr;

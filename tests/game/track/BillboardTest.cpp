@@ -9,7 +9,7 @@ namespace {
 
 // One board, two that are too close, and those of start, checkpoint and finish.
 constexpr const char* k_stage = R"({ "sections": [
-    { "hill": [[0,0],[120,0]], "billboards": [20, 60, 64] },
+    { "hill": [[0,0],[120,0]], "billboards": [4, 60, 64] },
     { "type": "Checkpoint" }, { "hill": [[0,0],[60,0]] }, { "type": "FinishLine" } ] })";
 
 class BillboardTest : public testing::Test {
@@ -44,7 +44,7 @@ TEST_F(BillboardTest, StagesHavePostersOrPlainBoards) {
 
     VorlaBillboards::Create()->Initialize(false);
     LoadStage();
-    EXPECT_EQ(Channels(), (std::vector<std::string>{"Startline", "Roadside", "Checkpoint", "FinishLine"}));
+    EXPECT_EQ(Channels(), (std::vector<std::string>{"Roadside", "Startline", "Checkpoint", "FinishLine"}));
 
     VorlaBillboards::Get()->SetAnzuState(false);
     m_race.GetWorld().Frame(0.02);
@@ -62,13 +62,13 @@ TEST_F(BillboardTest, APosterIsCountedOnceItWasSeenAndMakesRoomForTheNext) {
     LoadStage();
     Wait(0.6f);
     EXPECT_EQ(seen, 0);
-    const auto start = [&] {
+    const auto poster = [&] {
         for (const auto* board : m_race.GetWorld().FindAll<BillboardPicture>()) {
-            if (board->m_channel == "Startline") return board->Poster();
+            if (board->m_channel == "Roadside") return board->Poster();
         }
         return std::string();
     };
-    const std::string first = start();
+    const std::string first = poster();
     EXPECT_NE(first, "");
     Wait(2);
     EXPECT_GE(seen, 1);
@@ -80,7 +80,7 @@ TEST_F(BillboardTest, APosterIsCountedOnceItWasSeenAndMakesRoomForTheNext) {
     Wait(12);
     EXPECT_GE(over, 1);
     EXPECT_GT(seen, seenAtFirst);
-    EXPECT_NE(start(), first);
+    EXPECT_NE(poster(), first);
 }
 
 TEST_F(BillboardTest, SwitchingItOnTellsTheBoardsAlsoWhenItCantRun) {
