@@ -13,10 +13,12 @@
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
+#include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/TestPhone.h"
 #include "platform/debug/DebugPanel.h"
+#include "platform/debug/Diagnostics.h"
 #include "platform/localisation/Language.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -51,6 +53,17 @@ struct DebugSections : testing::Test {
     }
     std::set<std::string> Controls() const { return {gui.Controls().begin(), gui.Controls().end()}; }
 };
+
+TEST(DebugPanel, CostsNothingUnlessItIsAskedFor) {
+    TestPhone phone;
+    World world;
+    LoadSceneFile("Boot");
+    for (int i = 0; i < 300 && !Game::Level(); ++i) world.Frame(1 / 30.0);
+    ASSERT_TRUE(Game::Level());
+    EXPECT_FALSE(DebugPanel::Exists());
+    EXPECT_FALSE(Diagnostics::Exists());
+    EXPECT_FALSE(world.ServiceIfMade<DebugGui>());
+}
 
 // What they are for, or what this game says where it has no server.
 bool IsExpected(const std::string& error) {
