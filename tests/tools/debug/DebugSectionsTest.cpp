@@ -23,6 +23,7 @@
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "tools/debug/DebugTools.h"
+#include "tools/tournaments/TournamentService.h"
 
 using testing::IsEmpty;
 
@@ -86,10 +87,12 @@ bool IsOneOfMany(const std::string& control) {
 TEST_F(DebugSections, DoWhatTheirButtonsSay) {
     const std::set<std::string> endTheGame = {"Force Crash - Access Violation", "Access Violation",
                                               "Clear Cloud Profile & Local Save"};
+    OpenTournaments(world);
     Start();
     std::vector<std::string> sections;
     for (const auto& section : DebugPanel::Get()->Sections()) sections.push_back(section.sName);
-    EXPECT_GE(sections.size(), 26u);
+    EXPECT_GE(sections.size(), 28u);
+    EXPECT_THAT(sections, testing::Contains("Multiplayer"));
     const std::set<std::string> frame = Controls();
     for (const std::string& section : sections) {
         if (section == "Save Game") continue;
@@ -134,6 +137,12 @@ TEST_F(DebugSections, ChangeTheGame) {
     Press("Speed");  // its slider
     EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Tank")->IsMaxUpgraded(UpgradePart::Speed));
     Press("Trucks");
+
+    EXPECT_FALSE(Diagnostics::Get()->Counter()->IsShowing());
+    Press("Diagnostics");
+    Press("Toggle FPS");
+    EXPECT_TRUE(Diagnostics::Get()->Counter()->IsShowing());
+    Press("Diagnostics");
 
     Press("Language");
     Press("DE");
