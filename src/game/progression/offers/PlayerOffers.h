@@ -152,6 +152,7 @@ protected:
 
 private:
     Routine Refresh();
+    Routine StopWaitingForOffers();
     void ReceiveOffer(const Value& description);
     Receipt TakeReceipt(const Value& receipt);
     void FindStarterOffer();
@@ -170,6 +171,7 @@ private:
     Receipts m_receipts;
     std::vector<Offer> m_availableOffers;
     bool m_hasCheckedAvailability = false, m_canCheckOfferAvailability = false, m_hasShownOfferThisSession = false;
+    bool m_hasWaitedForOffers = false;
     double m_nextOfferRefreshTime = 0, m_nextAvailabiltyCheckTime = 0;  // real s; 0: none is due
     GUID m_starterOfferGUID;
     Offer m_lastOfferTriggered;
