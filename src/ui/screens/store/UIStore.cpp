@@ -48,13 +48,11 @@ void UIStore::OnBalanceChanged(const std::string& name, int change) {
 }
 
 void UIStore::OnFrame() {
-    if (std::exchange(m_mustRefreshAgain, false)) RefreshContent({});
+    if (std::exchange(m_hasNewOffer, false)) RefreshContent({});
 }
 
 void UIStore::RefreshContent(const Value& payload) {
-    // An offer that it has triggered itself hides the tabs, and has its own a frame later.
-    m_mustRefreshAgain = m_isRefreshing;
-    if (std::exchange(m_isRefreshing, true)) return;
+    if (std::exchange(m_isRefreshing, true)) return;  // an offer that it has triggered itself
     m_scrollRect->SetItemCount(static_cast<int>(UIStoreScrollerItem::Products().size()));
     m_scrollRect->RefreshContent();
     m_annuityScrollRect->SetItemCount(Game::AnnuityManager() ? Game::AnnuityManager()->AnnuityCount() : 0);
@@ -68,7 +66,8 @@ void UIStore::RefreshContent(const Value& payload) {
 void UIStore::ShowOffers() {
     PlayerOffers* offers = Offers();
     const bool hasAny = offers && offers->HasAnyAvailableOffers();
-    const bool isShown = hasAny && !offers->TriggerAnyNewOffers();
+    m_hasNewOffer = hasAny && offers->TriggerAnyNewOffers();  // which has its place a frame later
+    const bool isShown = hasAny && !m_hasNewOffer;
     m_offersScrollRect->SetItemCount(hasAny ? static_cast<int>(offers->AvailableOffers().size()) : 0);
     m_offersScrollRect->RefreshContent();
     m_tabRoot->SetActive(isShown);

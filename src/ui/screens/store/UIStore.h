@@ -50,8 +50,7 @@ private:
     void ShowBalances();
     void SelectTab(int tab);
     void OnBalanceChanged(const std::string& name, int change);
-    bool m_isRefreshing = false, m_isSelecting = false;
-    bool m_mustRefreshAgain = false;
+    bool m_isRefreshing = false, m_isSelecting = false, m_hasNewOffer = false;
 };
 
 // The offer that was triggered last, by itself.
