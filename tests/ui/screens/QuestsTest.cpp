@@ -22,7 +22,7 @@ struct Home : PlayedRace {
 };
 
 TEST(HomeBar, TheGiftIsTakenOnceAndCountsDownToTheNext) {
-    const TestClock noon;  // less than four hours before midnight, the next one comes sooner
+    TestClock noon;
     Home home;
     const int before = home.Gems();
     EXPECT_FALSE(home.phone.Has("phone/Notifications.json"));

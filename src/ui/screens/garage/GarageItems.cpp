@@ -29,7 +29,7 @@ void UIVehicleScrollerItem::OnIndexChanged(int index) {
     if (!library || index < 0 || index >= library->NumberTrucksAvailable()) return;
     int prestige = 0;
     const Truck& truck = *library->GetAvailableTruckByIndex(index, prestige);
-    m_itemText->SetText(truck.LocalisedNameForPrestigeLevel(0));
+    m_itemText->SetText(truck.LocalisedNameForPrestigeLevel(prestige));
     m_thumbnail->SetSprite(truck.GetThumbnail(prestige));
     m_thumbnail->SetAlpha(truck.IsUnlocked() ? 1 : 0.75f);
     m_lock->SetActive(!truck.IsUnlocked());
@@ -116,11 +116,7 @@ void UICustomisationPanel::OnWillTransitionIn() {
     SetRowCount(ItemCount());
 }
 
-void UICustomisationPanel::SetRowCount(int itemCount) {
-    const auto* row = dynamic_cast<const VorlaScrollRectRow*>(m_scrollRect->m_itemTemplate.Get());
-    const int columns = row ? row->m_columns : 1;
-    if (columns > 0) m_scrollRect->SetItemCount((itemCount + columns - 1) / columns);
-}
+void UICustomisationPanel::SetRowCount(int itemCount) { m_scrollRect->SetCellCount(itemCount); }
 
 void UICustomisationPanel::Reset() {
     SetRowCount(ItemCount());

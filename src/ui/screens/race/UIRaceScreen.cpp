@@ -398,6 +398,9 @@ void UIRaceScreen::OnBackButton() {
     } else if (m_hasRunOutOfFuel) {  // gives up the run
         Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
         if (Game::Level()) Game::Level()->PlayerTruckController()->TriggerOutOfFuelDeath();
+    } else if (IsOpen() && Game::Level() && !Game::Level()->HasRaceStarted() && !Game::MultiplayerManager()->IsInMultiplayer()) {
+        const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();  // nothing to pause yet: it leads away
+        GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::LevelSelect, nullptr);
     }
 }
 
