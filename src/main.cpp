@@ -30,6 +30,7 @@
 #include "tools/automation/GameFacts.h"
 #include "tools/automation/Server.h"
 #include "tools/automation/VorlaAppium.h"
+#include "tools/debug/DebugTools.h"
 #include "tools/ghosts/GhostBaker.h"
 #include "tools/ghosts/StageTrial.h"
 #include "tools/screens/ScreenPreview.h"
@@ -45,6 +46,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --scene NAME       start in another scene than "Boot"
   --phone=FILE       how the simulated phone answers: see src/phone/Phone.h
   --automation       let programs on this machine play: see docs/automation.md
+  --debug-panel      a panel over the game, with a section for each of its managers
   --tournaments      race in seasons against others, whom the phone's server plays:
                      see docs/tournaments.md
   --bake-ghosts      record the ghosts that come with the game anew, and end;
@@ -70,6 +72,7 @@ struct Options {
     bool isHeadless = false;
     bool isAutomated = false;
     bool hasTournaments = false;
+    bool hasDebugPanel = false;
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
@@ -91,6 +94,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.isAutomated = true;
         } else if (name == "--tournaments") {
             options.hasTournaments = true;
+        } else if (name == "--debug-panel") {
+            options.hasDebugPanel = true;
         } else if (name == "--frames" && hasValue && std::atol(arguments[i + 1].c_str()) > 0) {
             options.frames = std::atol(arguments[++i].c_str());
         } else if (name == "--picture" && hasValue) {
@@ -251,6 +256,7 @@ int main(int argc, char** argv) {
         world.Service<UISystem>();
         world.Service<Phone>();
         if (options->hasTournaments) OpenTournaments(world);
+        if (options->hasDebugPanel) OpenDebugPanel();
         LoadSceneFile(options->scene);
 
         Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);
