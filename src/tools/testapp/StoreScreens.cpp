@@ -1,5 +1,7 @@
 // Buying things, and what was bought.
+#include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/HostInfo.h"
 #include "engine/scene/World.h"
 #include "engine/ui/UIControls.h"
 #include "platform/save/VorlaSaveManager.h"
@@ -20,6 +22,7 @@ public:
     void OnStart() override {
         VorlaPlayerPrefs::Create();
         if (!VorlaSaveManager::Instance()) VorlaSaveManager::Create<TesterSaveManager>();
+        if (!VorlaSaveManager::HasSave("save")) WriteFile(TheHost().dataFolder + "/save.dat", "{}");
         VorlaSaveManager::LoadSave("save");
         VorlaStore::Create();
         std::vector<std::string> ids;

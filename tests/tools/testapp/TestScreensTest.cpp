@@ -12,6 +12,7 @@
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIImage.h"
 #include "phone/Phone.h"
+#include "phone/PhoneWindow.h"
 #include "platform/TestPhone.h"
 #include "platform/ads/VorlaAds.h"
 
@@ -143,6 +144,8 @@ TEST_F(TestScreens, EveryKeyCanBePressed) {
             if (m_player->IsSeen("closeResults")) Press("closeResults");  // they may lie over it
             Press(path);
             m_player->Wait(screen == "AdsTest" ? 8 : 2);  // until the next advert is there
+            for (PhoneWindow* window : m_world.FindAll<PhoneWindow>()) window->Close("cancel");
+            m_player->Wait(1);
             ++presses;
             const auto known = expected.find(path.substr(path.rfind('/') + 1));
             if (known == expected.end())
@@ -309,7 +312,7 @@ TEST_F(TestScreens, RemindersAreListedByName) {
 TEST_F(TestScreens, CampaignsAndPropertiesOfThePlayer) {
     Start();
     Open("CampaignsTest");
-    const auto isThere = [&] { return m_player->Find("image").Find<UIRawImage>()->GetTexture() != nullptr; };
+    const auto isThere = [&] { return m_player->Find("view/image").Find<UIRawImage>()->GetTexture() != nullptr; };
     for (int i = 0; i < 5000 && !isThere(); ++i) {
         m_player->Frames();
         usleep(1000);
