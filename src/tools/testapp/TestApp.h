@@ -11,7 +11,7 @@
 //   ./play --test-screens
 //
 // They run without the game, on a phone of their own. The first screen chooses which services
-// start (TestBoot.h), then the scene VorlaPlatform lists all templates in assets/testscreens that
+// start (Boot.cpp), then the scene VorlaPlatform lists all templates in assets/testscreens/screens that
 // have a TestAppScreen. The results of some presses stand in the console below, all others in the log.
 namespace VorlaPlatform::Testing {
 
