@@ -2,7 +2,6 @@
 
 #include <stdexcept>
 
-#include "engine/base/Clock.h"
 #include "engine/base/TextForms.h"
 #include "foundation/ResponseHelper.h"
 #include "platform/logging/VorlaLoggingController.h"
@@ -45,11 +44,7 @@ std::string TimeUtils::BuildShortTimeRemainingString(TimeSpan span) {
 }
 
 DateTime TimeUtils::NextDay(DateTime utcNow) {
-    const DateTime today = LocalNow().Date();
-    DateTime next{today.ticks, DateTime::Kind::Unspecified};
-    do next = next + TimeSpan::FromDays(1);
-    while (next <= utcNow);
-    return next;
+    return {(utcNow.Date() + TimeSpan::FromDays(1)).ticks, DateTime::Kind::Unspecified};
 }
 
 std::optional<DateTime> ServerTrackedTimerManager::ParseTimeFromServerResponse(const ResponseHelper& scriptData,

@@ -29,8 +29,8 @@ struct TimeUtils {
     }
     static std::string BuildShortTimeRemainingString(TimeSpan utcTimeSpan);  // "02H 03M 04S"
 
-    // When what comes once a day comes again: the numbers of the player's next midnight, which clocks in
-    // UTC are compared with. West of UTC these are over in the evening already; then it is a day later.
+    // When what comes once a day comes again: at the next midnight of the server's clock, for everybody. By the
+    // player's own midnight some would get it twice, and others only every second day.
     static DateTime NextDay(DateTime utcNow);
 };
 

@@ -1,5 +1,6 @@
 #include "platform/campaigns/Campaign.h"
 
+#include <algorithm>
 #include <array>
 
 #include "engine/base/TextForms.h"
@@ -35,9 +36,19 @@ constexpr std::array<std::pair<LanguageCode, std::string_view>, 14> k_languages{
 }  // namespace
 
 std::string Campaign::ActivationDate() const {
-    const std::string date = FormatDate(DateTime{DateTime::k_unixEpoch} +
-                                        TimeSpan::FromSeconds(static_cast<double>(TimeActivated()) / 1000));
-    return date.substr(0, date.find(' '));
+    constexpr int64_t k_endOf9999 = 253402300799;  // s
+    const auto day =
+        DateTime::FromUnixSeconds(static_cast<double>(std::clamp<int64_t>(TimeActivated() / 1000, 0, k_endOf9999)))
+            .ToFields();
+    const auto write = [&](const char* form) { return FormatText(form, {day.year, day.month, day.day}); };
+    switch (Language::CurrentLanguage()) {
+        case LanguageCode::DE:
+        case LanguageCode::RU: return write("{2:00}.{1:00}.{0}");
+        case LanguageCode::ES:
+        case LanguageCode::FR:
+        case LanguageCode::PT_BR: return write("{2:00}/{1:00}/{0}");
+        default: return write("{1}/{2}/{0}");
+    }
 }
 
 template <class E>

@@ -17,6 +17,7 @@ using CampaignLog = VorlaCampaignsLogging;
 
 constexpr const char* k_endpoint = "campaigns/v1/getCampaignsById";
 constexpr std::string_view k_keyMarker = "QNCampaign", k_noCampaign = "None";
+constexpr size_t k_mostCampaigns = 100;     // nobody reads more, and all are made within a frame
 constexpr double k_fetchCacheExpiry = 300;  // s for which fetched values are good enough
 
 std::string SeenFile() { return TheHost().dataFolder + "/SeenCampaigns"; }
@@ -132,6 +133,7 @@ void VorlaCampaigns::RequestCampaignsFromServer(const std::vector<std::string>& 
 void VorlaCampaigns::OnAnswer(bool isDone, const Answer& answer) {
     if (isDone && answer) {
         for (const auto& details : *answer) {
+            if (m_campaigns.size() == k_mostCampaigns) break;
             if (details && !details->id.empty()) Add(*details);
         }
     } else {

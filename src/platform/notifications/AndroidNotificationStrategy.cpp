@@ -181,6 +181,10 @@ void AndroidNotificationStrategy::AddLocalNotification(const std::string& name, 
         VorlaPlayerPrefs::SetString(EntryKey(k_liveNotificationName, count), name);
         VorlaPlayerPrefs::SetInt(k_numLiveNotifications, count + 1);
     }
+    for (const auto& [known, id] : m_notifications) {
+        VorlaCore::Log("Notification Name: " + known + " Notification Value: " + std::to_string(id) +
+                       " now exists in the m_notifications dictionary");
+    }
     VorlaCore::Log("VorlaNotifications: Scheduled local notification: " + title + " : " + body + " in " +
                    FormatSpan(delay) + " seconds. EXTRADATA: " + notification.extraData);
 }

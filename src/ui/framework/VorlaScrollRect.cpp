@@ -235,6 +235,12 @@ void VorlaScrollRect::SetItemCount(int count) {
     if (m_isBuilt) CheckItemCount();
 }
 
+void VorlaScrollRect::SetCellCount(int count) {
+    const auto* row = dynamic_cast<const VorlaScrollRectRow*>(m_itemTemplate.Get());
+    const int columns = row ? row->m_columns : 1;
+    if (columns > 0) SetItemCount((count + columns - 1) / columns);
+}
+
 void VorlaScrollRect::CheckItemCount() {
     const int pool = static_cast<int>(m_itemList.size());
     const bool wasPartial = m_isShort || m_itemCount < pool;

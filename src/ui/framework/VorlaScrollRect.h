@@ -63,6 +63,7 @@ public:
 
     int ItemCount() const { return m_numberOfItems; }
     void SetItemCount(int count);
+    void SetCellCount(int count);                          // of a grid: so many rows as they fill
     int SelectedIndex() const { return m_selectedIndex; }  // -1: none
     void SetSelectedIndex(int index);
     int ItemViewIndex() const { return m_itemViewIndex; }

@@ -98,6 +98,22 @@ TEST_P(WeekOfPlay, PaysEachGiftAndQuestOnceADay) {
     }
 }
 
+TEST_P(WeekOfPlay, OneVisitADayIsEnough) {
+    for (const double hour : {3, 22}) {
+        TestPhone phone;
+        TestClock clock;
+        clock.m_zone = TimeSpan::FromHours(GetParam());
+        clock.m_utc = clock.m_utc.Date() + TimeSpan::FromHours(hour);
+        for (int day = 0; day < 4; ++day) {
+            Session session(clock);
+            EXPECT_EQ(session.TakeGifts(), 250) << "day " << day << " at " << hour;
+            EXPECT_EQ(session.DoQuests(), 60 + 100 + 160) << "day " << day << " at " << hour;
+            session.world.Quit();
+            clock.Advance(86400);
+        }
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(InTheZones, WeekOfPlay, testing::Values(-8, 9),
                          [](const auto& row) { return row.param < 0 ? "West" : "East"; });
 
@@ -206,7 +222,7 @@ TEST_F(Days, LeavingTheGameSchedulesWhatWillBeReady) {
     Game::Settings()->SetEnableNotifications(false);
     Session::Gifts().SetTimeNextGiftAvailable(Game::ServerTime() + TimeSpan::FromSeconds(500));
     session.world.Pause(true);
-    EXPECT_THAT(schedule(), ElementsAre(testing::DoubleNear(3600, 0.001))) << "the old one stays, no new one comes";
+    EXPECT_THAT(schedule(), IsEmpty()) << "not even the old one";
 }
 
 }  // namespace

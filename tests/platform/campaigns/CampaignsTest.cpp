@@ -231,6 +231,8 @@ TEST_F(CampaignTest, SpeaksThePlayersLanguageOrEnglish) {
     EXPECT_EQ(campaign.GetTitle() + campaign.GetButtonText(), "HalloLos");
     EXPECT_EQ(campaign.GetMessage(), "") << "left out on purpose";
     EXPECT_EQ(campaign.GetReadMoreLink(), "") << "not allowed";
+    EXPECT_EQ(Make({{"timeActivated", 1767398400000}}).ActivationDate(), "03.01.2026");
+    EXPECT_EQ(Make({{"timeActivated", INT64_MAX}}).ActivationDate(), "31.12.9999");
     ASSERT_TRUE(Language::SwitchLanguage(LanguageCode::FR));
     EXPECT_EQ(campaign.GetTitle(), "Hello");
     EXPECT_EQ(Make({}).GetTitle(), "");

@@ -2,12 +2,18 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/World.h"
+#include "foundation/EventCodes.h"
+#include "foundation/EventRouter.h"
 #include "phone/Notifications.h"
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
+#include "platform/backend/IBackend.h"
+#include "platform/logging/VorlaLog.h"
+#include "platform/notifications/PushNotificationManager.h"
 #include "platform/notifications/VorlaNotifications.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -16,11 +22,14 @@ using testing::Pair;
 
 namespace {
 
+void WriteLog() { VorlaLog::Create()->EnableProvider(std::make_shared<EngineLogsStrategy>(), LoggingThreshold::Info); }
+
 // The phone and its clock outlive each run of the game.
 class NotificationsTest : public testing::Test {
 protected:
     struct Run {
         explicit Run(TestClock& clock, const std::string& answer = "succeed") : clock(clock) {
+            WriteLog();
             VorlaPlayerPrefs::Get();
             world.Service<Phone>().SetNext("Notifications.Ask", answer);
             notifications = VorlaNotifications::Create();
@@ -139,7 +148,48 @@ TEST_F(NotificationsTest, PushMessagesReachEveryEnabledHandlerAndTokensStaySecre
     run.Wait(0.5);
     EXPECT_THAT(heard, ElementsAre("first Helpshift", "second Helpshift", "first Zest"));
     EXPECT_THAT(PushNotificationHandler::FcmPushNotificationMessage().Data, ElementsAre(Pair("origin", "Zest")));
-    for (const std::string& line : m_phone.Logged()) EXPECT_THAT(line, Not(HasSubstr(token)));
+    const std::vector<std::string> log = m_phone.Logged();
+    EXPECT_THAT(log, Contains(HasSubstr("PushTokenReceived")));
+    EXPECT_THAT(log, Not(Contains(HasSubstr(token))));
+}
+
+struct LoggedInBackend final : VorlaBackend::IBackend {
+    void Init(VorlaBackend&) override {}
+    bool IsLoggedIn() const override { return true; }
+};
+
+TEST_F(NotificationsTest, ADeviceThatIsRegisteredCanBeToldToTheServer) {
+    World world;
+    WriteLog();
+    VorlaPlayerPrefs::Get();
+    auto& manager = Object::Create("Push").Add<PushNotificationManager>();
+    manager.m_gcmSenderId = "42";
+    std::vector<std::string> heard;
+    manager.DeviceRegistrationSucceeded.Add(
+        [&](const std::string& token, const std::string&) { heard.push_back(token); });
+    manager.DeviceRegistrationFailed.Add([&] { heard.emplace_back("no device"); });
+    manager.BackendRegistrationSucceeded.Add([&] { heard.emplace_back("told"); });
+    manager.BackendUnregistrationFailed.Add([&] { heard.emplace_back("not forgotten"); });
+    EventRouter::Global().RouteEvent(BootCodes::BOOT_GameInitialized);
+    world.Frame(0.1);
+    EXPECT_THAT(m_phone.Logged(), Contains(HasSubstr("Push[Android]: Register for 42")));
+
+    using Platform = PushNotificationManager::Platform;
+    Platform::OnRegistered("secret-token");
+    EXPECT_THAT(m_phone.Logged(), Not(Contains(HasSubstr("secret"))));
+    EXPECT_FALSE(manager.RegisterWithBackend()) << "nobody is logged in";
+    VorlaBackend::Get()->Init(std::make_unique<LoggedInBackend>());
+    EXPECT_TRUE(manager.RegisterWithBackend());
+    world.Frame(0.1);
+    EXPECT_THAT(heard, ElementsAre("secret-token"));
+    manager.EndSubmission(true);
+    world.Frame(0.1);
+    EXPECT_TRUE(manager.UnregisterWithBackend());
+    manager.EndSubmission(false);
+    world.Frame(0.1);
+    Platform::OnRegisterFailed("no network");
+    EXPECT_FALSE(manager.RegisterWithBackend()) << "there is no token";
+    EXPECT_THAT(heard, ElementsAre("secret-token", "told", "not forgotten", "no device"));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // What the keys of the home bar give, taken as a player takes it.
 #include <gmock/gmock.h>
 
+#include "engine/base/Clock.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/quests/QuestManager.h"
 #include "game/shell/Save.h"
@@ -21,6 +22,7 @@ struct Home : PlayedRace {
 };
 
 TEST(HomeBar, TheGiftIsTakenOnceAndCountsDownToTheNext) {
+    TestClock noon;
     Home home;
     const int before = home.Gems();
     EXPECT_FALSE(home.phone.Has("phone/Notifications.json"));

@@ -37,8 +37,11 @@ void NotificationsManager::OnPause(bool isPaused) {
 
 void NotificationsManager::OnScheduledApplicationPause(bool isPaused) {
     if (!isPaused) return;
-    if (Game::Settings()->EnableNotifications()) {
-        for (VorlaNotifications::VorlaDefinition& reminder : m_localNotifications) Schedule(reminder);
+    for (VorlaNotifications::VorlaDefinition& reminder : m_localNotifications) {
+        if (Game::Settings()->EnableNotifications())
+            Schedule(reminder);
+        else  // also those of earlier times
+            VorlaNotifications::Get()->RemoveLocalScheduledNotification(reminder.m_notificationName);
     }
     if (Prefs* prefs = VorlaPlayerPrefs::LocalPrefs()) prefs->Save(true);
 }

@@ -116,11 +116,7 @@ void UICustomisationPanel::OnWillTransitionIn() {
     SetRowCount(ItemCount());
 }
 
-void UICustomisationPanel::SetRowCount(int itemCount) {
-    const auto* row = dynamic_cast<const VorlaScrollRectRow*>(m_scrollRect->m_itemTemplate.Get());
-    const int columns = row ? row->m_columns : 1;
-    if (columns > 0) m_scrollRect->SetItemCount((itemCount + columns - 1) / columns);
-}
+void UICustomisationPanel::SetRowCount(int itemCount) { m_scrollRect->SetCellCount(itemCount); }
 
 void UICustomisationPanel::Reset() {
     SetRowCount(ItemCount());

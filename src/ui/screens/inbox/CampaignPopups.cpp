@@ -13,6 +13,8 @@
 COMPONENT(UIInterstitialCampaignPopup)
 COMPONENT(UICampaignsPopup)
 COMPONENT(UICampaignButton)
+COMPONENT(UICampaignPanel)
+COMPONENT(UICampaign)
 
 namespace {
 
@@ -127,4 +129,23 @@ void UICampaignButton::OnToggled(bool state) {
     if (!m_campaign) return LogError("No Campaign found for button: " + GetObject().Name());
     Panel()->DisplayCampaign(m_campaign.Get());
     UpdateButton();
+}
+
+// --- A grid of them
+
+void UICampaignPanel::SetRowCount(int itemCount) { m_scrollRect->SetCellCount(itemCount); }
+
+void UICampaignPanel::Reset(CampaignList campaigns) {
+    m_campaigns = std::move(campaigns);
+    SetRowCount(static_cast<int>(m_campaigns.size()));
+    m_scrollRect->Snap(0);
+    UpdateButtons();
+}
+
+void UICampaignPanel::UpdateButtons() {
+    for (UICampaignButton* button : Buttons()) button->UpdateButton();
+}
+
+std::vector<UICampaignButton*> UICampaignPanel::Buttons() const {
+    return GetObject().FindAllInChildren<UICampaignButton>(Inactive::Include);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/campaigns/VorlaCampaigns.h"
-#include "ui/framework/VorlaScreenBase.h"
+#include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/VorlaScrollerItem.h"
 
 class UIImage;
@@ -58,6 +58,7 @@ public:
     Campaign* Item() const { return m_campaign.Get(); }
     void OnIndexChanged(int index) override;
     void OnToggled(bool state);
+    void UpdateButton();
 
     Ref<UIImage> m_thumbnail;
     Ref<Object> m_signPost;  // not seen yet
@@ -65,9 +66,30 @@ public:
     METHODS(OnToggled)
 
 private:
-    void UpdateButton();
     UICampaignsPopup* Panel() const;
 
     int m_index = 0;
     Ref<Campaign> m_campaign;
+};
+
+// A grid of them, for a screen that shows more than one column. None does yet.
+class UICampaignPanel : public ScreenTransitionListener {
+public:
+    void SetRowCount(int itemCount);
+    void SetContentHeight(int /*itemCount*/) {}  // the list knows its own
+    void Reset(CampaignList campaigns);
+    void UpdateButtons();
+    std::vector<UICampaignButton*> Buttons() const;
+
+    Ref<VorlaScrollRect> m_scrollRect;
+    FIELDS_AFTER(ScreenTransitionListener, m_scrollRect)
+
+private:
+    CampaignList m_campaigns;
+};
+
+// An element that only follows its screen.
+class UICampaign : public ScreenTransitionListener {
+public:
+    FIELDS_AFTER(ScreenTransitionListener)
 };

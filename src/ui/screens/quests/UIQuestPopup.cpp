@@ -19,6 +19,7 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/highway/UIHighwayButton.h"
 #include "ui/screens/tournament/UIMultiplayerButton.h"
 #include "ui/screens/tournament/UIMultiplayerButton.h"
 
@@ -72,8 +73,10 @@ void UIQuestPanel::QuestClaimed() {
 // --- The way to it
 
 void UIQuestPanel::Home() { ParentScreen()->Close(); }
-
-void UIQuestPanel::Htw() { ParentScreen()->Close(); }
+void UIQuestPanel::Htw() {
+    ParentScreen()->Close();
+    EventRouter::Global().RouteEvent(UIHighwayButton::Events::SelectHighwayButton);
+}
 void UIQuestPanel::Pvp() {
     ParentScreen()->Close();
     EventRouter::Global().RouteEvent(UIMultiplayerButton::Events::SelectMultiplayerButton);
