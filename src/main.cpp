@@ -30,6 +30,7 @@
 #include "tools/automation/GameFacts.h"
 #include "tools/automation/Server.h"
 #include "tools/automation/VorlaAppium.h"
+#include "tools/debug/DebugTools.h"
 #include "tools/ghosts/GhostBaker.h"
 #include "tools/ghosts/StageTrial.h"
 #include "tools/screens/ScreenPreview.h"
@@ -46,6 +47,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --phone=FILE       how the simulated phone answers: see src/phone/Phone.h
   --automation       let programs on this machine play: see docs/automation.md
   --test-screens     instead of the game, a screen for each service of the phone, to try it by hand
+  --debug-panel      a panel over the game, with a section for each of its managers
   --tournaments      race in seasons against others, whom the phone's server plays:
                      see docs/tournaments.md
   --bake-ghosts      record the ghosts that come with the game anew, and end;
@@ -72,6 +74,7 @@ struct Options {
     bool isAutomated = false;
     bool hasTournaments = false;
     bool areTestScreens = false;
+    bool hasDebugPanel = false;
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
@@ -96,6 +99,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
         } else if (name == "--test-screens") {
             options.areTestScreens = true;
             options.scene = "VorlaPlatformBoot";
+        } else if (name == "--debug-panel") {
+            options.hasDebugPanel = true;
         } else if (name == "--frames" && hasValue && std::atol(arguments[i + 1].c_str()) > 0) {
             options.frames = std::atol(arguments[++i].c_str());
         } else if (name == "--picture" && hasValue) {
@@ -260,6 +265,7 @@ int main(int argc, char** argv) {
         world.Service<UISystem>();
         world.Service<Phone>();
         if (options->hasTournaments) OpenTournaments(world);
+        if (options->hasDebugPanel) OpenDebugPanel();
         LoadSceneFile(options->scene);
 
         Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);

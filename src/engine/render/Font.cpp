@@ -14,6 +14,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
+#include "engine/render/FontFile.h"
 #include "engine/render/Texture.h"
 
 namespace fs = std::filesystem;
@@ -36,6 +37,8 @@ FT_Library Library() {
     return library;
 }
 
+}  // namespace
+
 std::string FindFontFile(std::string_view name) {
     const char* home = std::getenv("HOME");
     const std::string own = home ? home : "";
@@ -50,8 +53,6 @@ std::string FindFontFile(std::string_view name) {
     }
     return {};
 }
-
-}  // namespace
 
 struct Font::Face {
     FT_Face face = nullptr;

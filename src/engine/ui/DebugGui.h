@@ -1,25 +1,30 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "engine/base/Maths.h"
 #include "engine/base/Rect.h"
+#include "engine/base/Types.h"
 #include "engine/render/Pen.h"
 #include "engine/scene/Component.h"
 
-class Font;
 class World;
+struct ImGuiContext;
 
 struct DebugStyle {
-    float size = 24;  // of the letters, pixels
-    Colour text{1, 1, 1, 1};
-    Colour back{0.07f, 0.1f, 0.22f, 0.8f};  // of boxes and buttons
-    bool isCentred = false;
+    Colour text{1, 1, 1, 1}, back{0.16f, 0.32f, 0.55f, 1};
+    FIELDS(text, back)
 };
-inline const DebugStyle k_debugButton{.back = {0.2f, 0.4f, 0.65f, 0.9f}, .isCentred = true};
+
+struct DebugButton {
+    float width = 0, height = 0;  // 0: as large as its text
+    bool isEnabled = true;
+    DebugStyle style = {};
+};
 
 // Plain panels for developers, over everything else. Nothing is kept: whoever
 // wants to be seen says so anew in every frame.
@@ -29,8 +34,9 @@ inline const DebugStyle k_debugButton{.back = {0.2f, 0.4f, 0.65f, 0.9f}, .isCent
 //       if (gui.Button("100 more")) coins += 100;
 //   });
 //
-// All places are pixels from the TOP left of the screen. Runs without a window
-// too: tests read what was written and press buttons by their text.
+// All places and sizes are units from the TOP left of the screen; a unit is a
+// pixel unless `SetScale` says more. Texts know <b> and <color=#00ff00ff>.
+// Runs without a window too: tests read what was written and press buttons.
 class DebugGui final : public Overlay {
 public:
     explicit DebugGui(World& world);
@@ -38,29 +44,42 @@ public:
 
     // Called once a frame for as long as the component runs.
     void OnDraw(Component& owner, std::function<void()> draw);
+    void SetScale(float pixels) { m_wantedScale = pixels; }  // a unit's, from the next frame on
+    Vec2 Size() const;                                       // of the screen
 
-    // --- At a place of your own
-    void Box(const Rect& place, const DebugStyle& style = {});
-    void Label(const Rect& place, const std::string& text, const DebugStyle& style = {});
-    bool Button(const Rect& place, const std::string& text,
-                const DebugStyle& style = k_debugButton);  // true in the frame it is pressed
-
-    // --- One below the other, from the top of an area; in a row, side by side
-    void BeginArea(const Rect& area);
-    void EndArea();
+    // --- One below the other; in a row, side by side
     void BeginRow();
     void EndRow();
-    void Space(float pixels);
-    void Label(const std::string& text, const DebugStyle& style = {});
-    bool Button(const std::string& text, const DebugStyle& style = k_debugButton);
-    bool Toggle(const std::string& text, bool isOn);                                // what it is from now on
-    void TextField(const std::string& name, std::string& text, float width = 300);  // typed into after a press
-    void BeginScroll(float height, float& scroll);  // a view into something longer; `scroll` is the caller's to keep
-    void EndScroll();
+    void BeginGroup(float indent = 0);         // a block that stands in a row like one thing
+    void BeginFrame(const DebugStyle& style);  // one with a background, as wide as there is room
+    void BeginScroll(const std::string& name,
+                     float height);  // a view into something longer; 0: as high as there is room
+    void End();                      // of the last group, frame or view
+    void Space(float units);
+    void ScrollHere();  // what comes next goes to the top of its view
+
+    void Label(const std::string& text, float width = 0);
+    bool Button(const std::string& text, const DebugButton& look = {});  // true in the frame it is pressed
+    bool Toggle(const std::string& text, bool isOn);                     // what it is from now on
+    // Side by side, one of them chosen: its place from now on.
+    int Toolbar(const std::vector<std::string>& texts, int chosen);
+    float Slider(const std::string& name, float value, float low, float high, float width = 200);
+    bool TextField(const std::string& name, std::string& text, float width = 300);  // true when it was changed
+    void TextArea(const std::string& text);                                         // to read and copy from
+
+    // --- At a place of your own
+    void BeginArea(const Rect& area, const DebugStyle& style);  // until End
+    bool ButtonAt(const Rect& place, const std::string& text, const DebugStyle& style);
+    bool HiddenButtonAt(const Rect& place, const std::string& name);
+
+    // Runs something whose errors must leave the rest of the picture whole: what it left open is ended.
+    void Try(const std::function<void()>& draw, const std::function<void(const std::exception&)>& onError);
 
     // --- For tests and the automation server
-    const std::vector<std::string>& Texts() const { return m_texts; }  // of labels and buttons, in the last frame
-    void Press(std::string button) { m_pressed = std::move(button); }  // in the next frame
+    // What was written, and what could be pressed, in the last frame. A second "Reset" is "Reset #2".
+    const std::vector<std::string>& Texts() const { return m_texts; }
+    const std::vector<std::string>& Controls() const { return m_controls; }
+    void Press(std::string control) { m_pressed = std::move(control); }  // in the next frame; a slider goes to its end
 
     int OverlayOrder() const override { return 1'000'000; }
     void DrawOverlay(Pen& pen) override;
@@ -70,28 +89,31 @@ private:
         Ref<Component> owner;
         std::function<void()> draw;
     };
-    struct Piece {
-        Rect place;
-        std::string text;  // none: a box
-        DebugStyle style;
-        Rect clip;
-    };
-    struct Column {
-        Rect area, clip;  // the clip is what can be seen of it
-        float* scroll = nullptr;
-        Vec2 next{0};          // where the next thing goes
-        float rowHeight = -1;  // below 0: not in a row
+    enum class Kind { Row, Group, Frame, Scroll, Area };
+    struct Open {
+        Kind kind;
+        bool isFirst = true;  // of a row: nothing stands in it yet
+        float indent = 0;
+        uint32_t frame = 0;  // under which its height is kept
     };
     void Run();
-    bool IsPressed(const Rect& place) const;
-    Rect Take(const std::string& text, const DebugStyle& style, float padding);  // room for it in the column
+    void StartFrame();
+    void MakeLetters();
+    void Close();  // what was opened last
+    bool IsInRow() const { return !m_open.empty() && m_open.back().kind == Kind::Row; }
+    void Place(float width = 0);  // the next thing's, which may start a new line of a row
+    std::string Named(const std::string& text);
+    bool IsPressed(const std::string& control);
+    void Write(const std::string& text, Vec2 at, const Colour& colour);
 
     World& m_world;
-    std::shared_ptr<Font> m_font;
+    ImGuiContext* m_context = nullptr;
+    std::shared_ptr<Texture> m_letters;
+    float m_scale = 0, m_wantedScale = 1;
+    bool m_isDrawn = false;
     std::vector<Drawer> m_drawers;
-    std::vector<Piece> m_pieces;
-    std::vector<Column> m_columns;
-    std::vector<std::string> m_texts;
+    std::vector<Open> m_open;
+    std::map<std::string, int> m_names;  // how often each was given in this frame
+    std::vector<std::string> m_texts, m_controls;
     std::string m_pressed;
-    std::string m_typedInto;  // the text field with the cursor
 };

@@ -5,7 +5,6 @@
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "engine/scene/Resources.h"
-#include "engine/ui/DebugGui.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
 #include "foundation/ResponseHelper.h"
@@ -289,37 +288,4 @@ void SetLibrary::SetFirstLevelCohort(int cohort) {
     EventRouter& events = EventRouter::Global();
     events.RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
     events.RouteEvent(VorlaUIEventCode::GoToScreen, ValueList{ScreenNames::LevelSelect, Value(stage)});
-}
-
-void SetLibrary::RenderDebug() {
-    auto& gui = GetWorld().Service<DebugGui>();
-    gui.BeginRow();
-    if (gui.Button("Unlock all")) UnlockAll(true);
-    if (gui.Button("Reset Locks")) UnlockAll(false);
-    gui.EndRow();
-    gui.BeginRow();
-    gui.Label("First Level Cohort: ");
-    for (const auto& [name, cohort] : {std::pair{"A", 0}, {"B", 1}, {"C", 2}}) {
-        if (gui.Button(name)) SetFirstLevelCohort(cohort);
-    }
-    gui.EndRow();
-
-    for (const Ref<StageInfo>& stage : m_stages) {
-        if (gui.Button(stage->LocalisedName() + ": ")) stage->m_expandDebug = !stage->m_expandDebug;
-        if (!stage->m_expandDebug) continue;
-        const bool isUnlocked = stage->IsUnlocked(), isCompleted = stage->IsCompleted();
-        if (gui.Toggle(isUnlocked ? "Unlocked: " : "Locked: ", isUnlocked) != isUnlocked) stage->SetIsUnlocked(!isUnlocked);
-        if (gui.Toggle(isCompleted ? "Completed: " : "Not Completed: ", isCompleted) != isCompleted) {
-            stage->DebugSetCompleted(!isCompleted);
-        }
-        const bool isAvailable = stage->IsAvailableInCurrentGameState();
-        if (gui.Button((isAvailable ? "Set Not Available in " : "Set Available in ") + EnumName(Game::State()))) {
-            stage->m_availableGameStates ^= static_cast<int32_t>(Game::State());
-            EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{ScreenNames::LevelSelect, Value()});
-        }
-        if (!stage->HasLeaderboard()) continue;
-        const double wait = stage->Leaderboard()->TimeToNextGet().TotalSeconds();
-        if (wait > 0) gui.Label("Time to next leaderboard get: " + FormatNumber(wait, "0") + " s");
-        if (gui.Button("Update Leaderboard")) stage->Leaderboard()->GetSocialLeaderboard(true);
-    }
 }

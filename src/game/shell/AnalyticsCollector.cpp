@@ -20,6 +20,7 @@
 #include "platform/ads/VorlaBillboards.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/VorlaCore.h"
+#include "platform/debug/Diagnostics.h"
 #include "platform/localisation/Language.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/store/VorlaCurrency.h"
@@ -318,6 +319,7 @@ void AnalyticsCollector::RaceStarted() {
     m_trackStartFrameCount = GetWorld().Time().frame;
     m_frameRateFirst5Seconds = 0;
     m_trackStartTime = UtcNow();
+    if (Diagnostics::Exists()) Diagnostics::Get()->ResetFPS();
     const int32_t today = DayNumber(m_trackStartTime);
     if (GetIntStat("LastPlayDate") == today) {
         IncrementIntStat("RunsToday", 1, true);
@@ -352,7 +354,10 @@ void AnalyticsCollector::Report(const std::string& event, const Payload& more) {
     VorlaAnalytics::Log(event, payload);
 }
 
-void AnalyticsCollector::GameLoaded(float bootTime) { Report("LoadTime", {{"Time", FormatNumber(bootTime, "#.#")}}); }
+void AnalyticsCollector::GameLoaded(float bootTime) {
+    m_loadTime = bootTime;
+    Report("LoadTime", {{"Time", FormatNumber(bootTime, "#.#")}});
+}
 void AnalyticsCollector::FtueUpgrade(bool isForced) {
     Report("Flow.Upgrade", {{"UpgradeForced", YesNo(isForced)}, {"RaceNumber", std::to_string(RunsComplete())}});
 }

@@ -91,6 +91,7 @@ public:
     };
     void TruckUnlock(const UnlockedTruck& truck);
     void GameLoaded(float bootTime);
+    float LoadTime() const { return m_loadTime; }  // s, from the program's start to the first screen
     void AgeGateStart();
     void AgeGateComplete(const std::string& age);
     void ControlsInverted(bool isInverted);
@@ -144,6 +145,7 @@ public:
     // An event without parameters of its own: "Flow.GasTip".
     void Report(const std::string& event, const Payload& more = {});
 
+    void RenderDebug();
     void OnWake() override;
     void OnFrame() override;
     void OnPause(bool isPaused) override;
@@ -177,7 +179,7 @@ private:
     DateTime m_trackStartTime;
     float m_frameRateFirst5Seconds = 0;  // 0 until measured
     bool m_bootTracking = false;
-    float m_bootTime = 0, m_bootEventTimer = 0;
+    float m_bootTime = 0, m_bootEventTimer = 0, m_loadTime = 0;
     int m_runsThisSession = 0, m_w2eAdsThisSession = 0, m_nonrewardedAdsThisSession = 0;
     int m_anzuImpressionsThisSession = 0, m_anzuPlackbackDoneThisSession = 0;
     std::string m_ledgerPath;

@@ -23,6 +23,7 @@
 #include "platform/backend/LoginManager.h"
 #include "platform/core/VorlaCore.h"
 #include "game/progression/money/Currency.h"
+#include "platform/debug/Diagnostics.h"
 #include "platform/social/VorlaSocial.h"
 #include "ui/framework/VorlaScreenManager.h"
 
@@ -102,6 +103,9 @@ void AnalyticsCollector::AddRaceFinishedPayload(Payload& payload, CauseOfDeath c
         {"BeatGhost", replay && !replay->m_ghostData.empty() ? YesNo(hasBeatenGhost) : "NA"},
         {"RunsSinceLastGhost", std::to_string(GetIntStat("RunsSinceBeatGhost"))},
     }, payload);
+    if (!Diagnostics::Exists()) return;
+    const Diagnostics& diagnostics = *Diagnostics::Get();
+    Add({{"FrameRateMin", std::to_string(diagnostics.MinFps())}, {"FrameRateMax", std::to_string(diagnostics.MaxFps())}}, payload);
 }
 
 // --- The player as a whole

@@ -11,7 +11,6 @@
 #include "engine/physics/Body.h"
 #include "engine/render/Material.h"
 #include "engine/render/Renderer.h"
-#include "engine/ui/DebugGui.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
@@ -349,24 +348,6 @@ void Level::MovePlayer(int moveDelta) {
     Place(*m_truckController, false, Vec2(section.m_startPos) + Vec2(3, 2));
     Freeze(*m_truckController, false);
     m_playerWasDebugMoved = true;
-}
-
-void Level::RenderDebugPanel() {
-    auto& gui = GetWorld().Service<DebugGui>();
-    gui.BeginRow();
-    if (gui.Button("Go to intro level")) Game::Get()->LoadIntroStage();
-    if (gui.Button("Next Section")) MovePlayer(1);
-    if (gui.Button("Previous Section")) MovePlayer(-1);
-    gui.EndRow();
-    if (gui.Button("Finish Stage") && m_truckController && !m_truckController->HasFinished()) {
-        m_truckController->SetCourseDistance(GetLevelDistance());
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen,
-                                         IsInChallenge() ? ScreenNames::ResultsPvP2 : ScreenNames::ResultsSP2);
-        FinishRace();
-        m_truckController->SetHasFinished(true);
-        if (TouchLook* camera = FollowCamera()) camera->m_trackTarget = false;
-    }
-    if (gui.Button("Quit")) QuitRace();
 }
 
 // --- Each frame

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/ui/DebugGui.h"
 #include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
 #include "foundation/ResponseHelper.h"
@@ -119,60 +118,5 @@ void TruckLibrary::SetStateFromServer(const Value& response) {
     for (const Ref<Truck>& truck : m_trucks) {
         const int bit = truck->UnlockID();
         truck->SetUnlockedPrestigeLevel((second & bit) == bit ? 2 : (first & bit) == bit ? 1 : 0);
-    }
-}
-
-// --- For developers
-
-namespace {
-
-// "Speed  - 3 +": the number after a press.
-int Stepper(DebugGui& gui, const std::string& name, int value, int low, int high) {
-    gui.BeginRow();
-    gui.Label(name + " " + std::to_string(value));
-    if (gui.Button("-")) --value;
-    if (gui.Button("+")) ++value;
-    gui.EndRow();
-    return std::clamp(value, low, high);
-}
-
-}  // namespace
-
-void TruckLibrary::RenderDebug() {
-    auto& gui = GetWorld().Service<DebugGui>();
-    const auto refresh = [] {
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent,
-                                         ValueList{ScreenNames::VehicleSelect, Value()});
-    };
-    const std::string state = EnumName(Game::State());
-    for (const Ref<Truck>& reference : m_trucks) {
-        Truck& truck = *reference;
-        if (gui.Button(truck.Name())) truck.m_expandDebug = !truck.m_expandDebug;
-        if (!truck.m_expandDebug) continue;
-
-        if (gui.Button(truck.IsUnlocked() ? "Lock" : "Unlock")) {
-            if (truck.IsUnlocked())
-                truck.Lock();
-            else
-                truck.Unlock();
-            refresh();
-        }
-        if (gui.Button((truck.IsAvailableInCurrentGameState() ? "Set Not Available in " : "Set Available in ") +
-                       state)) {
-            truck.m_availableGameStates ^= static_cast<int>(Game::State());
-            refresh();
-        }
-        if (!truck.m_upgradeData) return gui.Label("No upgrade data for this truck.");
-        for (int i = 0; i < Truck::k_numParts; ++i) {
-            const auto part = static_cast<UpgradePart>(i);
-            const int level = truck.CurrentUpgradeLevel(part) + 1;
-            const int wanted = Stepper(gui, EnumName(part), level, 1, truck.MaxUpgradeLevel());
-            if (wanted != level) truck.DebugSetUpgradeLevel(part, wanted - 1);
-        }
-        truck.SetUnlockedPrestigeLevel(
-            Stepper(gui, "Unlocked Prestige Level", truck.UnlockedPrestigeLevel(), 0, k_numberPrestigeLevels));
-        const int selected =
-            Stepper(gui, "Selected Prestige Level", truck.SelectedPrestigeLevel(), 0, k_numberPrestigeLevels);
-        if (selected != truck.SelectedPrestigeLevel()) truck.SetSelectedPrestigeLevel(selected);
     }
 }

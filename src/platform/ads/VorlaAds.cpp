@@ -152,6 +152,10 @@ void VorlaAds::CacheAd(int adZoneIndex) {
     if (const AdZone* zone = ZoneAt(adZoneIndex)) TryCacheAd(zone->m_adType);
 }
 
+void VorlaAds::ShowMediationDebugger() {
+    LogInfo("The simulated advert service has no debugger; what it is told stands in log/AdvertMediation.log of the phone's folder");
+}
+
 void VorlaAds::CachePlacement(std::string_view placement) {
     const AdZone* zone = GetAdInfo(placement);
     if (zone && zone->IsValid()) TryCacheAd(zone->m_adType);

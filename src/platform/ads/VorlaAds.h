@@ -99,6 +99,7 @@ public:
     static void SetGDPRConsent(GDPRConsent consent);
     static GDPRConsent GetGDPRConsent() { return Provider().GetGDPRConsent(); }
     static void OptOutOfPersonalizedAds(bool optOut);
+    static void ShowMediationDebugger();
     static void SetUserId(const std::string& id) { Provider().SetUserId(id); }
 
     void OnPause(bool isPaused) override;

@@ -172,8 +172,9 @@ void VorlaScreenManager::OnFrame() {
     const Object* selected = events ? events->Selected() : nullptr;
     const auto* field = selected ? selected->Find<UIInputField>() : nullptr;
     if (field && field->IsFocused()) return;  // back only ends the writing
-    if ((input.WasBackPressed() || (input.WasPressed(PadButton::A) && !isButtonTaken())) &&
-        GestureController::CanPressButton(0, false))
+    const bool isBack = input.WasBackPressed() || input.WasPressed(PadButton::B) ||
+                        (input.WasPressed(PadButton::A) && !isButtonTaken());
+    if (isBack && GestureController::CanPressButton(0, false))
         EventRouter::Global().RouteEvent(VorlaUIEventCode::RaycastAndBack);
 }
 

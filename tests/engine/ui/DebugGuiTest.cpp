@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
-#include <filesystem>
+#include <cstdlib>
+#include <stdexcept>
 
 #include "engine/input/Input.h"
 #include "engine/render/Gfx.h"
@@ -9,6 +10,7 @@
 #include "engine/scene/World.h"
 #include "engine/ui/DebugGui.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 
 namespace {
@@ -18,25 +20,35 @@ public:
     void OnWake() override {
         auto& gui = GetWorld().Service<DebugGui>();
         gui.OnDraw(*this, [this, &gui] {
-            gui.Box({10, 10, 300, 300});
-            gui.BeginArea({20, 20, 280, 280});
-            gui.Label("Coins: " + std::to_string(m_coins));
+            gui.BeginArea({20, 20, 400, 300}, {.back = {0.1f, 0.1f, 0.2f, 0.9f}});
+            gui.BeginFrame({.back = {0.2f, 0.2f, 0.4f, 1}});
+            gui.Label("Coins: <b>" + std::to_string(m_coins) + "</b>");
             gui.BeginRow();
             if (gui.Button("100 more")) m_coins += 100;
-            if (gui.Button("None", {.back = {0.8f, 0.2f, 0.2f, 1}})) m_coins = 0;
+            if (gui.Button("None", {.isEnabled = m_coins > 9000})) m_coins = 0;
+            if (gui.Button("100 more", {.width = 150})) m_coins += 1000;
             gui.EndRow();
+            gui.End();
+            gui.Try(
+                [&gui] {
+                    gui.BeginRow();
+                    gui.BeginFrame({});
+                    throw std::runtime_error("of a kind");
+                },
+                [&gui](const std::exception& error) { gui.Label(error.what()); });
             m_isFree = gui.Toggle("Free", m_isFree);
+            m_share = gui.Slider("Share", m_share, 0, 5);
             gui.TextField("name", m_name, 200);
-            gui.BeginScroll(100, m_scroll);
+            gui.BeginScroll("lines", 0);
             for (int i = 0; i < 20; ++i) gui.Label("Line " + std::to_string(i));
-            gui.EndScroll();
-            gui.EndArea();
+            gui.End();
+            gui.End();
         });
     }
     int m_coins = 5;
     bool m_isFree = false;
-    std::string m_name = "Zoë";
-    float m_scroll = 0;
+    float m_share = 2;
+    std::string m_name = "Zo";
 };
 
 TEST(DebugGui, APanelIsReadPressedAndGoneWithItsOwner) {
@@ -45,40 +57,65 @@ TEST(DebugGui, APanelIsReadPressedAndGoneWithItsOwner) {
     auto& panel = Object::Create("panel").Add<CoinPanel>();
     auto& gui = world.Service<DebugGui>();
     world.Frame(0.02);
-    EXPECT_THAT(std::vector(gui.Texts().begin(), gui.Texts().begin() + 3), ElementsAre("Coins: 5", "100 more", "None"));
-    gui.Press("100 more");
-    world.Frame(0.02);
-    EXPECT_EQ(panel.m_coins, 105);
+    EXPECT_THAT(gui.Texts(), Contains("Coins: 5"));
+    EXPECT_THAT(gui.Texts(), Contains("of a kind"));
+    EXPECT_THAT(gui.Controls(), ElementsAre("100 more", "100 more #2", "Free", "Share"))
+        << "what is disabled can't be pressed";
 
-    auto& input = world.Service<Input>();
-    const int finger = input.HoldTouch({60, 360 - 75});  // from the bottom left
-    world.Frame(0.02);
-    world.Frame(0.02);
-    EXPECT_EQ(panel.m_coins, 205);
-
-    input.ReleaseTouch(finger);
-    gui.Press("[  ] Free");
-    input.MoveMouse({60, 360 - 165});  // the text field
-    input.Press(MouseButton::Left);
-    world.Frame(0.02);
-    input.Release(MouseButton::Left);
-    input.Press(Key::Backspace);
-    world.Frame(0.02);
-    input.Release(Key::Backspace);
-    input.Type("o");
-    input.MoveMouse({60, 360 - 230});  // the scrolling view
-    input.TurnWheel(-1);
-    world.Frame(0.02);
+    for (const auto& control : {"100 more", "100 more #2", "None", "Free", "Share"}) {
+        gui.Press(control);
+        world.Frame(0.02);
+    }
+    EXPECT_EQ(panel.m_coins, 1105);
     EXPECT_TRUE(panel.m_isFree);
-    EXPECT_EQ(panel.m_name, "Zoo");
-    EXPECT_EQ(panel.m_scroll, 60);
-    world.Frame(0.02);
+    EXPECT_EQ(panel.m_share, 5);
+    if (const char* folder = std::getenv("PICTURES")) {
+        ASSERT_TRUE(Gfx::Screen()->SaveImage(std::string(folder) + "/debug-gui.png"));
+    }
 
-    std::filesystem::create_directories("/tmp/pictures");
-    EXPECT_TRUE(Gfx::Screen()->SaveImage("/tmp/pictures/debug-gui.png"));
     panel.SetEnabled(false);
     world.Frame(0.02);
     EXPECT_TRUE(gui.Texts().empty());
+}
+
+class NamePanel : public Component {
+public:
+    void OnWake() override {
+        auto& gui = GetWorld().Service<DebugGui>();
+        gui.OnDraw(*this, [this, &gui] {
+            gui.TextField("name", m_name, 200);
+            if (gui.ButtonAt({0, 100, 100, 50}, "Thank", {})) ++m_thanks;
+        });
+    }
+    std::string m_name = "Zoë";
+    int m_thanks = 0;
+};
+
+TEST(DebugGui, HandsPressAndType) {
+    World world;
+    auto& panel = Object::Create("panel").Add<NamePanel>();
+    auto& input = world.Service<Input>();
+    const auto run = [&] {
+        for (int i = 0; i < 3; ++i) world.Frame(0.02);
+    };
+    const auto press = [&](Vec2 units) {
+        const int finger = input.HoldTouch({units.x * 2, static_cast<float>(Gfx::ScreenHeight()) - units.y * 2});
+        run();
+        input.ReleaseTouch(finger);
+        run();
+    };
+    world.Service<DebugGui>().SetScale(2);
+    run();
+    press({50, 125});
+    EXPECT_EQ(panel.m_thanks, 1);
+
+    press({150, 14});  // behind the last letter
+    input.Press(Key::Backspace);
+    run();
+    input.Release(Key::Backspace);
+    input.Type("o");
+    run();
+    EXPECT_EQ(panel.m_name, "Zoo");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "game/progression/StageInfo.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/vehicle/TruckLibrary.h"
 #include "ui/framework/PopupData.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/race/UIRaceScreen.h"
@@ -71,9 +72,32 @@ TEST_F(MenuScreens, BackLeadsOutOfEachScreen) {
         player.Strike(Key::Escape);
         EXPECT_TRUE(Waits(1, [&] { return IsOn(back); })) << EnumName(back);
     }
+    for (const ScreenNames screen : {ScreenNames::LevelSelect, ScreenNames::RaceScreen}) {  // here still on the start line
+        GoToScreen(screen);
+        player.Strike(Key::Escape);
+        EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); })) << EnumName(screen);
+        GoToScreen(screen);
+        player.Hands().Press(PadButton::B);
+        player.Wait(0.1);
+        player.Hands().Release(PadButton::B);
+        EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); })) << EnumName(screen) << " by gamepad";
+    }
+}
+
+TEST_F(MenuScreens, ATruckTipLeadsToTheGarageWithTheStageThatWasJustWon) {
+    GoHome();
     GoToScreen(ScreenNames::LevelSelect);
-    player.Strike(Key::Escape);
-    EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); }));
+    StageInfo* won = Game::SetLibrary()->Stages()[1].Get();
+    won->SetIsUnlocked(true);
+    Game::Player()->SetSelectedStage(won);
+    class Truck* buggy = Game::TruckLibrary()->GetTruck("Buggy");
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::VehicleSignPostPopup, Value(buggy)});
+    ASSERT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::VehicleSignPostPopup); }));
+    player.Wait(0.5);
+    player.Press("confirmButton");
+    ASSERT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::VehicleSelect); }));
+    EXPECT_EQ(Game::Player()->LastPreviewedTruck(), buggy);
+    EXPECT_EQ(Game::Player()->StageToLoad(), won);
 }
 
 TEST_F(MenuScreens, AnAccountIsDeletedOnlyAfterTheRightNumber) {

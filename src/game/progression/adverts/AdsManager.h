@@ -71,6 +71,7 @@ public:
     static void DisplayIncentivizedAdRewardDialog(ZoneType zone, int rewardQuantity);
 
     void OnWake() override;
+    void RenderDebug();
 
     // --- Tuning: remote values replace these
     int32_t m_numSessionsBeforeFirstInterstitial = 2, m_numRacesBetweenInterstitial = 2;
@@ -89,6 +90,7 @@ public:
     int32_t m_w2eCurrentNumberOfAdsWatched = 0;
     int32_t m_numRewardPopupsShown = 0, m_numRewardPopupsShownSession = 0;
     int32_t m_adState = 0, m_totalAdsWatched = 0;  // as a server tells them
+    bool m_isBannerShowing = false;
 
 private:
     const ZoneSettings* GetZoneSettings(ZoneType zone) const;

@@ -5,7 +5,6 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
-#include "engine/ui/DebugGui.h"
 #include "foundation/EventCodes.h"
 #include "foundation/TimeUtils.h"
 #include "game/progression/money/Currency.h"
@@ -152,16 +151,4 @@ void GiftManager::ParseGiftResponse(const Value& response) {
     m_timeNextGiftAvailable = next;
     m_nextGift = LootBundle(gift["nextGift"]);
     m_nextConsecutiveGift = LootBundle(gift["nextConsecutiveGift"]);
-}
-
-// --- For developers
-
-void GiftManager::RenderDebug() {
-    auto& gui = GetWorld().Service<DebugGui>();
-    gui.Label("Time of Next Gift: " + FormatDate(m_timeNextGiftAvailable));
-    gui.Label("Time of Next Consecutive Gift: " + FormatDate(m_timeNextConsecutiveGiftAvailable));
-    const TimeSpan wait = TimeToNextConsecutiveGift();
-    if (wait.Seconds() <= 0) return;
-    gui.Label("Time to next gift available: " + FormatSpan(wait));
-    if (gui.Button("Unlock now")) SetTimeNextConsecutiveGiftAvailable(Game::ServerTime());
 }

@@ -6,7 +6,6 @@
 #include "engine/base/Log.h"
 #include "engine/base/TextForms.h"
 #include "engine/render/Sprite.h"
-#include "engine/ui/DebugGui.h"
 #include "foundation/EventCodes.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
@@ -226,26 +225,5 @@ void Currency::OnNotificationReceived(const VorlaNotifications::Parameters& data
         VorlaCurrency::Get()->SetCurrencyGiveContext("Notification_" + key + "_" + value, 1);
         VorlaCurrency::Get()->CurrencyAddToBalance(key, static_cast<int32_t>(*quantity), false);
         LogInfo("  " + value + " " + key + " added.");
-    }
-}
-
-void Currency::RenderDebug() {
-    auto& gui = GetWorld().Service<DebugGui>();
-    for (const auto& currency : m_Currencies) {
-        const std::string& name = currency->m_sName;
-        gui.BeginRow();
-        gui.Label(FormatText("{0}: {1}", {name, GetBalance(name)}));
-        if (gui.Button("Reset")) ResetBalance(name);
-        gui.EndRow();
-        for (int32_t step = 10; step <= 1'000'000; step *= 10) {
-            gui.BeginRow();
-            if (gui.Button("-")) RemoveFromBalance({name, step}, PurchaseType::Debug, "Remove Currency", false);
-            gui.Label(std::to_string(step));
-            if (gui.Button("+")) {
-                VorlaCurrency::Get()->SetCurrencyGiveContext("Debug UI", 1);
-                AddToBalance({name, step}, false);
-            }
-            gui.EndRow();
-        }
     }
 }

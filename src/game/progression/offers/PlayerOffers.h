@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -144,6 +145,7 @@ public:
     bool m_networkOffersRequested = false, m_networkReceiptsRequested = false;
     bool m_networkOffersReceived = false, m_networkReceiptsReceived = false;
 
+    void RenderDebug();
     void OnWake() override;
     void OnFrame() override;
 
@@ -169,6 +171,7 @@ private:
     OrderedMap<std::string, Offer> m_offerProducts;  // the first for each product
     Receipts m_receipts;
     std::vector<Offer> m_availableOffers;
+    std::map<GUID, bool> m_expandDebug;
     bool m_hasCheckedAvailability = false, m_canCheckOfferAvailability = false, m_hasShownOfferThisSession = false;
     double m_nextOfferRefreshTime = 0, m_nextAvailabiltyCheckTime = 0;  // real s; 0: none is due
     GUID m_starterOfferGUID;

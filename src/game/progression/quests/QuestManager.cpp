@@ -6,7 +6,6 @@
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "engine/render/Sprite.h"
-#include "engine/ui/DebugGui.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "foundation/TimeUtils.h"
@@ -293,20 +292,3 @@ void QuestManager::FailClaimQuest() { FailGetQuests(); }
 
 // Only a server can do it.
 void QuestManager::DebugCompleteQuest() { Game::NetworkRequest("debug/api/user/forcecompletequest"); }
-
-void QuestManager::RenderDebug() {
-    auto& gui = GetWorld().Service<DebugGui>();
-    if (m_currentQuestList.empty()) {
-        gui.Label("Tap quest button to sync quest details.");
-        return;
-    }
-    for (const auto& quest : m_masterQuestList) {
-        gui.BeginRow();
-        gui.Label(VorlaCore::Localise(quest->data.description));
-        const QuestState state = GetQuestState(*quest);
-        gui.Label(state == QuestState::Active ? "ACTIVE" : state == QuestState::Complete ? "COMPLETE" : "CLAIMED");
-        if (state == QuestState::Active && gui.Button("Force complete")) DebugCompleteQuest();
-        gui.EndRow();
-    }
-    if (gui.Button("Force refresh quests")) RefreshQuests();
-}

@@ -9,7 +9,6 @@
 #include "engine/base/Random.h"
 #include "engine/base/TextForms.h"
 #include "engine/scene/World.h"
-#include "engine/ui/DebugGui.h"
 #include "foundation/EventRouter.h"
 #include "game/presentation/SoundEvents.h"
 #include "game/shell/Game.h"
@@ -235,37 +234,4 @@ void StuntTracker::ApplyLatestABTestData() {
     tuneInt("StuntNumOfDefinedStuntChests", m_numOfDefinedStuntChests);
     tuneInt("StuntCurrencyAwarded", m_currencyAwarded);
     tuneInt("StuntPremiumAward", m_premiumAward);
-}
-
-void StuntTracker::RenderDebug() {
-    auto& gui = GetWorld().Service<DebugGui>();
-    gui.BeginRow();
-    gui.Label("Stunt chest number:");
-    for (const auto& [text, number] : {std::pair{"1", 0}, {"2", 1}, {"3", 2}, {"4+", 3}}) {
-        if (gui.Button(text)) Player::SetStuntChestNumber(number);
-    }
-    gui.EndRow();
-
-    const std::optional<DateTime> time = UnlockTime();
-    if (!time) {
-        if (!gui.Button("Lock stunts")) return;
-        SetXP(k_lockedXp);
-        ResetUnlockTime();
-        return;
-    }
-    if (IsLocked()) {
-        if (gui.Button("Unlock Now")) m_xp = 0;
-    } else {
-        gui.BeginRow();
-        gui.Label("Fill Amount: " + FormatNumber(m_xp, "F02"));
-        if (gui.Button("-")) SetXP(std::max(m_xp - 1, 0.0f));
-        if (gui.Button("+")) SetXP(std::min(m_xp + 1, static_cast<float>(m_xpNeededForStuntChest)));
-        gui.EndRow();
-    }
-    const TimeSpan left = *time - UtcNow();
-    gui.Label("Time until next unlock: " + (left.ticks > 0 ? FormatSpan(left) : "READY"));
-    gui.BeginRow();
-    if (gui.Button("Reset Timer")) ResetUnlockTime();
-    if (gui.Button("Lock now")) SetXP(k_lockedXp);
-    gui.EndRow();
 }

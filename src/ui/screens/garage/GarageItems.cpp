@@ -29,7 +29,7 @@ void UIVehicleScrollerItem::OnIndexChanged(int index) {
     if (!library || index < 0 || index >= library->NumberTrucksAvailable()) return;
     int prestige = 0;
     const Truck& truck = *library->GetAvailableTruckByIndex(index, prestige);
-    m_itemText->SetText(truck.LocalisedNameForPrestigeLevel(0));
+    m_itemText->SetText(truck.LocalisedNameForPrestigeLevel(prestige));
     m_thumbnail->SetSprite(truck.GetThumbnail(prestige));
     m_thumbnail->SetAlpha(truck.IsUnlocked() ? 1 : 0.75f);
     m_lock->SetActive(!truck.IsUnlocked());

@@ -68,7 +68,8 @@ void UIVehicleSelectScreen::RefreshContent(const Value& payload) {
         } else if (Truck* previewed = Previewed()) {
             SetVehicle(*previewed);
         }
-        const int index = GetIndex(Previewed());
+        Truck* wished = payload.AsObject<Truck>();
+        const int index = GetIndex(wished ? wished : Previewed());
         m_vehicleScrollRect->SetItemCount(EntryCount());
         Select(index, nullptr);
         m_vehicleScrollRect->RefreshContent();

@@ -153,9 +153,7 @@ void UIPrivacySettings::OnCMPClicked() {
     ConsentManager::Get()->DisplayCMPDialog(
         [](bool hasChanged) {
             if (!hasChanged) return;
-            UIConfirmPopupData data(std::string(), LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION);
-            data.m_isOneButton = true;
-            VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+            Tell(LocalisationKeys::PRIVACY_MENU, LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION);
         },
         true);
 }

@@ -91,9 +91,9 @@ void UITopBar::UpdateShopNotification() {
 void UITopBar::UpdateVehicleAndLevelButtons() {
     const Player* player = Game::Player();
     const StageInfo* loaded = Game::Level() ? Game::Level()->StageInfo() : nullptr;
-    if (m_levelIcon && loaded) m_levelIcon->SetSprite(Sprite::Find(loaded->LevelIconName()));
-    const StageInfo* selected = player && player->SelectedStage() ? player->SelectedStage() : loaded;
-    if (m_levelNumber && selected) m_levelNumber->SetText(std::to_string(selected->LevelIndex()));
+    const StageInfo* stage = player && player->SelectedStage() ? player->SelectedStage() : loaded;
+    if (m_levelIcon && stage) m_levelIcon->SetSprite(Sprite::Find(stage->LevelIconName()));
+    if (m_levelNumber && stage) m_levelNumber->SetText(std::to_string(stage->LevelIndex()));
     if (m_vehicleIcon && player && player->LoadedTruck()) m_vehicleIcon->SetSprite(player->LoadedTruck()->GetThumbnail(0));
 }
 

@@ -321,6 +321,9 @@ float UIRaceScreen::SecondsSinceStart() const {
     return m_raceStartTime > 0 ? static_cast<float>(GetWorld().Time().game - m_raceStartTime) : 0;
 }
 
+bool UIRaceScreen::IsRecordingInput() { return g_input == InputMode::Recorded; }
+bool UIRaceScreen::IsPlayingInput() { return g_input == InputMode::Played; }
+
 bool UIRaceScreen::RecordInput(bool isOn) {
     if (isOn && Game::Level() && Game::Level()->HasRaceStarted()) {
         LogError("Can't record input because the race has already started!");
@@ -398,6 +401,9 @@ void UIRaceScreen::OnBackButton() {
     } else if (m_hasRunOutOfFuel) {  // gives up the run
         Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
         if (Game::Level()) Game::Level()->PlayerTruckController()->TriggerOutOfFuelDeath();
+    } else if (IsOpen() && Game::Level() && !Game::Level()->HasRaceStarted() && !Game::MultiplayerManager()->IsInMultiplayer()) {
+        const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();  // nothing to pause yet: it leads away
+        GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::LevelSelect, nullptr);
     }
 }
 

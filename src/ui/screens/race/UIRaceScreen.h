@@ -36,6 +36,8 @@ public:
     // driven by the recording of this stage and truck. False when that can't be.
     static bool RecordInput(bool isOn);
     static bool PlaybackInput(bool isOn);
+    static bool IsRecordingInput();
+    static bool IsPlayingInput();
 
     Ref<UIImage> m_fuelBar, m_turboBar;
     Colour m_fuelFullColour{0, 1, 0, 1}, m_fuelEmptyColour{1, 0, 0, 1};

@@ -93,7 +93,8 @@ void UILevelSelectScreen::OpenEarnedStage() {
 void UILevelSelectScreen::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
     if (m_bannerHolder) m_bannerHolder->SetEnabled(true);
-    SubscribeToEvent(UIEventCode::TopBar_SwitchTabClicked, [this] { OnTopBarTabClicked(); });
+    SubscribeToEvent(UIEventCode::TopBar_SwitchTabClicked, [this] { GoToGarage({}); });
+    SubscribeToEvent(UIEventCode::SelectVehicle, [this](const EnumValue&, const Value& truck) { GoToGarage(truck); });
 }
 
 void UILevelSelectScreen::OnWillTransitionOut() {
@@ -280,9 +281,9 @@ void UILevelSelectScreen::OnBackButton() {
 }
 
 // Whatever tab was pressed: the stage is chosen, the truck comes next.
-void UILevelSelectScreen::OnTopBarTabClicked() {
+void UILevelSelectScreen::GoToGarage(const Value& truck) {
     StageInfo* stage = SelectedStage();
     if (stage && !stage->IsUnlocked()) return TryUnlockSelectedStage();
     if (stage && stage != LoadedStage()) Game::Player()->SetStageToLoad(stage);
-    GoToScreen(ScreenNames::VehicleSelect, nullptr);
+    GoToScreenWithPayload(ScreenNames::VehicleSelect, truck);
 }

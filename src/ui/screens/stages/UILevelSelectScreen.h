@@ -70,7 +70,7 @@ private:
     void TryUnlockSelectedStage();
     void UnlockStage();
     void ScrollToLastLoadedLevel();
-    void OnTopBarTabClicked();
+    void GoToGarage(const Value& truck);
     void OnLevelLoaded();
     void StopWaiting();
 

@@ -1,0 +1,16 @@
+#include "engine/base/TextForms.h"
+#include "game/progression/gifts/GiftManager.h"
+#include "game/shell/Game.h"
+#include "platform/debug/DebugPanel.h"
+
+DEBUG_SECTION(GiftManager, "Gifts", 90, &GiftManager::RenderDebug)
+
+void GiftManager::RenderDebug() {
+    auto& gui = GetWorld().Service<DebugGui>();
+    gui.Label("Time of Next Gift: " + FormatDate(m_timeNextGiftAvailable));
+    gui.Label("Time of Next Consecutive Gift: " + FormatDate(m_timeNextConsecutiveGiftAvailable));
+    const TimeSpan wait = TimeToNextConsecutiveGift();
+    if (wait.Seconds() <= 0) return;
+    gui.Label("Time to next gift available: " + FormatSpan(wait));
+    if (gui.Button("Unlock now")) SetTimeNextConsecutiveGiftAvailable(Game::ServerTime());
+}

@@ -1,0 +1,31 @@
+#include "foundation/EventCodes.h"
+#include "foundation/EventRouter.h"
+#include "game/multiplayer/MultiplayerManager.h"
+#include "game/presentation/TouchLook.h"
+#include "game/shell/Game.h"
+#include "game/track/Level.h"
+#include "game/vehicle/TruckController.h"
+#include "platform/debug/DebugPanel.h"
+#include "ui/framework/ScreenNames.h"
+
+DEBUG_SECTION(Level, "Level", 90, &Level::RenderDebugPanel)
+
+void Level::RenderDebugPanel() {
+    auto& gui = GetWorld().Service<DebugGui>();
+    gui.BeginRow();
+    if (gui.Button("Go to intro level")) Game::Get()->LoadIntroStage();
+    if (gui.Button("Next Section")) MovePlayer(1);
+    if (gui.Button("Previous Section")) MovePlayer(-1);
+    gui.EndRow();
+    if (gui.Button("Finish Stage") && m_truckController && !m_truckController->HasFinished()) {
+        const MultiplayerManager* tournaments = Game::MultiplayerManager();
+        const bool isInChallenge = tournaments && tournaments->IsInChallenge();
+        m_truckController->SetCourseDistance(GetLevelDistance());
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen,
+                                         isInChallenge ? ScreenNames::ResultsPvP2 : ScreenNames::ResultsSP2);
+        FinishRace();
+        m_truckController->SetHasFinished(true);
+        if (TouchLook* camera = FollowCamera()) camera->m_trackTarget = false;
+    }
+    if (gui.Button("Quit")) QuitRace();
+}

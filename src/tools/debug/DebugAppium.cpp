@@ -1,0 +1,40 @@
+#include "foundation/EventCodes.h"
+#include "foundation/EventSubscriptions.h"
+#include "platform/debug/DebugPanel.h"
+#include "tools/automation/VorlaAppium.h"
+#include "ui/framework/ScreenNames.h"
+
+// Writes down what a tester presses while the panel is closed, as a script.
+class DebugAppium : public Component {
+public:
+    void OnStart() override {
+        DebugPanel::VisibilityChanged().Add(this, [this](bool isVisible) {
+            if (!isVisible && m_recordWhenDebugPanelClosed)
+                VorlaAppium::StartRecording();
+            else
+                VorlaAppium::StopRecording();
+        });
+        SubscribeTo(*this, VorlaUIEventCode::ScreenOpened, [](const EnumValue&, const Value& parameter) {
+            const auto screen = parameter.Enumeration();
+            if (screen && screen->type == &EnumTypeOf(ScreenNames{}))
+                VorlaAppium::AddComment(parameter.AsText() + " screen");
+        });
+    }
+
+    void RenderDebugPanel() {
+        auto& gui = GetWorld().Service<DebugGui>();
+        gui.BeginRow();
+        if (gui.Button(m_recordWhenDebugPanelClosed ? "Stop Recording" : "Start Recording"))
+            m_recordWhenDebugPanelClosed = !m_recordWhenDebugPanelClosed;
+        if (gui.Button("Clear")) VorlaAppium::Clear();
+        gui.EndRow();
+        gui.BeginScroll("script", 250);
+        gui.TextArea(VorlaAppium::TestScript());
+        gui.End();
+    }
+
+private:
+    bool m_recordWhenDebugPanelClosed = false;
+};
+COMPONENT(DebugAppium)
+DEBUG_SECTION(DebugAppium, "Appium", 90, &DebugAppium::RenderDebugPanel)
