@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/device/HostInfo.h"
 #include "foundation/EventCodes.h"
@@ -35,6 +36,7 @@ void CoreAndTexts(benchmark::State& state) {
         VorlaCore::Create();
         benchmark::DoNotOptimize(VorlaCore::Localise("BUTTON_OK"));
     }
+    FinishWriting();
     std::filesystem::remove_all(folder);
 }
 BENCHMARK(CoreAndTexts)->Unit(benchmark::kMillisecond);

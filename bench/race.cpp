@@ -10,6 +10,7 @@
 #include <ctime>
 #include <functional>
 #include <new>
+#include <thread>
 
 #include "engine/base/Log.h"
 #include "engine/device/HostInfo.h"
@@ -18,6 +19,7 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/UISystem.h"
+#include "foundation/EventRouter.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
@@ -75,6 +77,7 @@ void HoldGas() { Game::Level()->PlayerTruckController()->SetRightInput(true); }
 
 int main() {
     mallopt(M_MMAP_THRESHOLD, 1 << 18);  // as the program does
+    mallopt(M_TRIM_THRESHOLD, 1 << 25);
     SetLogConsole(false);
     Window::OpenOffscreen(1280, 720);
     TheHost().gpu = Gfx::GetCard().name;  // the quality level follows from it
@@ -91,6 +94,8 @@ int main() {
         });
     });
     std::printf("start to the first screen: %.2f s\n", start);
+    Game::Get()->AcceptTermsOfService(false, false, "");
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::TermsOfServicePopup);
     FramesUntil(world, IsOnTheLine);
 
     const double load = Seconds([&] {
@@ -113,6 +118,7 @@ int main() {
         }
     };
     drive(60);  // everything has been seen once
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));  // other threads still read pictures
     const double unseen = ProcessorSeconds([&] { drive(150); });
     std::printf("race without drawing: %.0f times real time\n", 150 * k_frame / unseen);
 

@@ -216,6 +216,9 @@ int main(int argc, char** argv) {
     // Pictures and sounds pass through large blocks while they load. Left alone, the C library soon
     // keeps such blocks for later instead of giving them back.
     mallopt(M_MMAP_THRESHOLD, 1 << 18);
+    // The software rasteriser takes and frees megabytes in each frame. Given back to the system every
+    // time, they cost as much as the frame itself.
+    mallopt(M_TRIM_THRESHOLD, 1 << 25);
     SetLaunchArguments({argv + 1, argv + argc});
     const std::optional<Options> options = ReadOptions(TheHost().arguments);
     if (!options) {

@@ -288,7 +288,7 @@ add("ui",
                                    (strike("box", 330, .12), .23, 2), (toy("G5", .4), .24, -4)),
     ResultsWhoosh=lambda: whoosh((0, 350), (.5, 1400), (1, 3200)),
     ResultsLand=lambda: mix(thud(150, .14), (toy("C5", .3), 0, -3)),
-    HtwDrawCard=flick,
+    HtwDrawCard=lambda: mix((row(.04, [strike("box", between(170, 190), .07) for _ in range(21)], drop=-.7), 0, -16), (flick(), .86)),  # a drum roll
     HtwShowCards=lambda: row(.085, [flick() for _ in range(4)]),
     GiftOpens=lambda: mix(whoosh((0, 1500), (.12, 6000), octaves=.9), (scatter(.25, 20, lambda: burst(2000, 9000, .015)), 0, -8),
                           (pop("C5", "C6"), .2)),

@@ -43,6 +43,8 @@ Value Unpack(const Value& packed) {
     return packed["float"].AsFloat();
 }
 
+std::string DamagedCopy(const std::string& file) { return file + ".damaged"; }
+
 ValueMap Read(const std::string& file) {
     ValueMap entries;
     const auto text = ReadFile(file);
@@ -53,8 +55,8 @@ ValueMap Read(const std::string& file) {
         for (const auto& [key, value] : *packed.Map()) entries[key] = Unpack(value);
     } catch (const std::exception& error) {
         // Whoever mends it by hand still has it.
-        std::rename(file.c_str(), (file + ".damaged").c_str());
-        LogError("The cloud's file is damaged and was put aside as '" + file + ".damaged': " + error.what());
+        std::rename(file.c_str(), DamagedCopy(file).c_str());
+        LogError("The cloud's file is damaged and was put aside as '" + DamagedCopy(file) + "': " + error.what());
         entries.Clear();
     }
     return entries;
@@ -132,6 +134,8 @@ struct CloudStore::Exchange {
         const std::string text = AsText(merged);
         isTooLarge = text.size() > k_quota;
         isDone = !isTooLarge && WriteFile(file, text);
+        std::error_code none;
+        if (isDone && merged.IsEmpty()) std::filesystem::remove(DamagedCopy(file), none);  // all means all
         if (isDone) cloud = std::move(merged);
     }
 };

@@ -100,6 +100,7 @@ public:
         m_object->Add<RectTransform>();
         // The class comes first: it is asked first for an attribute that two components know.
         for (const std::string& component : Words(Take("class"))) AddComponent(component);
+        m_classes = m_object->Components();
         for (const std::string& component : kind->second) {
             if (!IsThere(component)) AddComponent(component);
         }
@@ -318,7 +319,11 @@ private:
             const std::string& file = child.file.empty() ? m_builder.File() : child.file;
             SetAnimation(m_builder, m_element, *m_object, AnimationController::Parse(child, file));
         } else if (std::isupper(static_cast<unsigned char>(child.name[0]))) {
-            m_builder.BuildComponent(child, *m_object);
+            const auto own = std::ranges::find(m_classes, child.name, [](const Component* one) { return one->GetType().name; });
+            if (own == m_classes.end())
+                m_builder.BuildComponent(child, *m_object);
+            else
+                m_builder.FillRecord(*(*own)->GetType().record, *own, child);
         } else {
             m_builder.Build(child, m_object);
         }
@@ -401,6 +406,7 @@ private:
     const XmlElement& m_element;
     XmlElement m_left;  // its attributes and those of its styles, but for what is read already
     Object* m_object = nullptr;
+    std::vector<Component*> m_classes;  // of its attribute "class"
     bool m_isPart;
 };
 

@@ -27,7 +27,8 @@
 // A key with a price has two: id="buyButton costText". The first is its name.
 // `class` adds a component, `style` takes attributes from styles.xml. All other
 // attributes are fields of the element's components, by name, deep ones with
-// dots. Whatever is unknown is refused with file and line.
+// dots; lists stand in an element of the class's name. Whatever is unknown is
+// refused with file and line.
 //
 // Parts stand in parts.xml, or in a file of their own:
 //

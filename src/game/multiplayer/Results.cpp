@@ -9,7 +9,6 @@
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
-#include "game/shell/GameSettings.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/ads/VorlaAds.h"
@@ -171,7 +170,6 @@ void MultiplayerManager::WatchToEarnRetry() {
         m_onAdClosed = ads.AdClosed.Add(this, [this] { EndAdvert(false); });
         m_onAdError = ads.ErrorOccured.Add(
             this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { EndAdvert(false); });
-        Game::Settings()->MuteAllSounds(true);
         return;
     }
     ShowLoadingOverlay(false);
@@ -188,7 +186,6 @@ void MultiplayerManager::EndAdvert(bool isEarned) {
     ads.IncentivePerformed.Remove(m_onRewarded);
     ads.AdClosed.Remove(m_onAdClosed);
     ads.ErrorOccured.Remove(m_onAdError);
-    Game::Settings()->MuteAllSounds(false);
     if (!isEarned) return OnRestartComplete(false);
     StartRoutine(RestartAfterAdvert());
 }

@@ -1,5 +1,7 @@
 #include "game/shell/UISplashScreen.h"
 
+#include "engine/base/Guard.h"
+#include "engine/base/Json.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Canvas.h"
@@ -8,6 +10,7 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "foundation/ResourceManager.h"
+#include "game/shell/Save.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/backend/ICloudProfileManager.h"
@@ -26,6 +29,15 @@ constexpr float k_truckShare = 0.1f, k_sceneShare = 0.1f;
 constexpr float k_fadeSpeed = 5;  // a second
 constexpr double k_longestWaitForCloud = 3;  // s
 
+bool CanReadSave(const std::string& text) {
+    Save save;
+    return Guarded("the cloud's copy of the save", nullptr, [&] {
+        const Value value = ParseJson(text);
+        if (!value.IsMap()) throw std::runtime_error("it is no JSON object");
+        WriteValue(TypeOf<Save>(), &save, value);
+    });
+}
+
 }  // namespace
 
 void UISplashScreen::OnWake() {
@@ -43,12 +55,13 @@ void UISplashScreen::OnFrame() {
 Routine UISplashScreen::Prepare() {
     VorlaCore::Create();
     ICloudProfileManager* cloud = ICloudProfileManager::Create();
+    cloud->m_canReadSave = &CanReadSave;
     cloud->Initialize();
     VorlaPlayerPrefs::SetCloudPrefsInstance(cloud);  // before the preferences are first read
     if (cloud->CanUseCloudSave()) {
         // Without an answer the game starts with what is here, and sorts it out once the cloud can be reached.
         const double latest = GetWorld().Time().real + k_longestWaitForCloud;
-        co_await Until([&] { return cloud->m_isProfileAvailable || GetWorld().Time().real >= latest; });
+        co_await Until([&] { return cloud->IsAnswered() || GetWorld().Time().real >= latest; });
     }
 
     GetWorld().KeepAcrossScenes(GetObject());

@@ -242,6 +242,7 @@ private:
     // --- The track (LevelBuild.cpp)
     DelayableScheduler::TaskQueue CreateLoadSectionsTasks();
     void BuildBackgroundAndStartline();
+    void PlaceBillboards();
     void LoadLoot();
     void UnloadSections();
     void UnloadLoot();

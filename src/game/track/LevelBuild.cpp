@@ -47,6 +47,7 @@ DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
         m_hills->Build();
     });
     tasks.AppendTask([this] { BuildBackgroundAndStartline(); });
+    tasks.AppendTask([this] { PlaceBillboards(); });
     for (const auto& pool : m_pools) {
         tasks.AppendTask([this, made = pool.get()] {
             if (m_render && !made->m_sections.empty()) made->Build();
@@ -101,6 +102,19 @@ void Level::BuildBackgroundAndStartline() {
     if (auto* section = made.Find<StartlineSection>()) section->SetSurfaceType(static_cast<int>(m_startlineSurfaceType));
     m_startlineCollider = made.Find<Collider>();
     if (m_startlineCollider) m_startlineCollider->SetMaterial(GetHillPhysicsMaterial(m_startlineSurfaceType, true));
+}
+
+void Level::PlaceBillboards() {
+    constexpr float k_depth = 7;  // on the shoulder behind both lanes, before the palms
+    Object* board = nullptr;
+    for (const LevelSection& section : m_levelSections) {
+        for (const float x : section.m_billboards) {
+            if (!board) board = LoadOfEnvironment<Object>(m_environmentType, "Billboard");
+            if (!board) return;
+            const Vec3 ground = section.ToWorld({x, section.HillCurve().At(x), 0});
+            Clone(*board, {.position = ground + Vec3(0, 0, k_depth)}).SetTag("LevelAsset");
+        }
+    }
 }
 
 void Level::GiveUp(const std::string& warning) {

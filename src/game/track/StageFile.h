@@ -13,6 +13,7 @@ class Object;
 //     "sections": [
 //       { "hill": [[0,0],[35,6],[70,-3]], "surfaceType": "Sand",
 //         "coins": [[12,1.2,1,6,2]], "fuel": [[60,1]], "props": [["Crate",40,0.6]] },
+//       { "hill": [[0,0],[40,0]], "billboards": [22] },
 //       { "type": "Ravine", "ravineWidth": 24, "bridgeType": "Slack" },
 //       { "type": "FinishLine" } ] }
 //

@@ -1,6 +1,7 @@
 #include "platform/backend/ICloudProfileManager.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/base/TextForms.h"
 #include "engine/device/Ids.h"
@@ -22,8 +23,11 @@ constexpr const char* k_saveName = "save";
 constexpr const char* k_save = "dat";
 constexpr const char* k_version = "version";
 constexpr const char* k_phone = "phone";      // who wrote last
+constexpr const char* k_game = "game";        // and which version of the game
 constexpr const char* k_hasSeen = "phone-";   // and behind it a phone's name: the mark of what it last sent
 constexpr const char* k_taken = "takenFromCloud";  // only here: the mark of what was last taken from there
+
+constexpr std::array k_money{"Premium", "Workshop", "Prestige", "LifetimeEarnings"};
 
 constexpr int k_emptyingTries = 3;  // other phones may write at the same moment
 
@@ -36,7 +40,7 @@ std::string PhoneName() {
 
 // What the profile itself keeps in the cloud, and what must never get there.
 bool IsPreference(const std::string& key) {
-    for (const char* own : {k_save, k_phone, k_taken, "saveId"}) {
+    for (const char* own : {k_save, k_phone, k_game, k_taken, "saveId"}) {
         if (key == own) return false;
     }
     return !key.starts_with(k_hasSeen) && !key.starts_with("RESTAPIToken");
@@ -46,8 +50,7 @@ bool IsPreference(const std::string& key) {
 template <class F>
 std::string MarkOf(const std::string& save, const F& getInt) {
     std::string mark = VorlaSaveManager::ProgressMark(save);
-    for (const char* money : {"Premium", "Workshop", "Prestige", "LifetimeEarnings"})
-        mark += "/" + std::to_string(getInt(money));
+    for (const char* money : k_money) mark += "/" + std::to_string(getInt(money));
     return mark;
 }
 
@@ -77,6 +80,7 @@ void ICloudProfileManager::OnEnable() {
     };
     store.m_onDataChanged = [this](CloudChange change, const std::vector<std::string>&) { OnDataChanged(change); };
     store.m_onSynchronised = [this](bool isDone) {
+        m_isUnreachable = !isDone;
         if (isDone && !m_initialSyncComplete && m_state != State::Loading) InitialSync();
     };
 }
@@ -130,6 +134,8 @@ ICloudProfileManager::Side ICloudProfileManager::ChooseSide() const {
     const CloudStore& store = Store();
     const int32_t cloud = store.GetInt(k_version);
     if (cloud == 0 || cloud <= LocalVersion() || store.GetString(k_phone) == PhoneName()) return Side::Here;
+    if (!CanReadCloud())  // what our own version can't read is damaged and may be replaced
+        return store.GetString(k_game) == VorlaCore::GetBundleVersion() ? Side::Here : Side::Neither;
 
     const std::string here = VorlaSaveManager::LocalCopy(k_saveName);
     if (here.empty()) return Side::Cloud;
@@ -142,6 +148,16 @@ ICloudProfileManager::Side ICloudProfileManager::ChooseSide() const {
     // The other phone may have looked in without playing.
     const bool hasNews = !isShared(MarkOf(store.GetString(k_save), [&](const char* key) { return store.GetInt(key); }));
     return hasNews ? Side::Ask : Side::Here;
+}
+
+bool ICloudProfileManager::CanReadCloud() const {
+    const ValueMap cloud = Store().Snapshot();
+    const auto isNumber = [&](const char* key) {
+        const Value* value = cloud.Find(key);
+        return !value || value->IsNumber();
+    };
+    const std::string save = Store().GetString(k_save);
+    return std::ranges::all_of(k_money, isNumber) && (save.empty() || !m_canReadSave || m_canReadSave(save));
 }
 
 void ICloudProfileManager::TakeSnapshot() {
@@ -228,7 +244,8 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
 void ICloudProfileManager::OnFrame() {
     if (!m_hasGameStarted) return;
     Poll();
-    if (m_pendingSide == Side::Here || m_paused || VorlaPlayerPrefs::IsHeld() || !IsSaveLoaded()) return;
+    const bool isToSettle = m_pendingSide == Side::Cloud || m_pendingSide == Side::Ask;
+    if (!isToSettle || m_paused || VorlaPlayerPrefs::IsHeld() || !IsSaveLoaded()) return;
     const bool isToAsk = std::exchange(m_pendingSide, Side::Here) == Side::Ask;
     VorlaSaveManager::SettleConflict(isToAsk ? ConflictResolution::Prompt : ConflictResolution::TakeServer,
                                      Store().GetString(k_save));
@@ -272,8 +289,10 @@ void ICloudProfileManager::Push() {
     m_profile["timeStamp"] = FormatDouble(LastLocalWrite());
     m_profile["saveId"] = m_saveId;
     m_profile[k_phone] = PhoneName();
+    m_profile[k_game] = VorlaCore::GetBundleVersion();
     m_profile[k_hasSeen + PhoneName()] = MarkOf(GetString(k_save, ""), [this](const char* key) { return GetInt(key, 0); });
-    m_version = std::max(m_version, store.GetInt(k_version)) + 1;  // or others would take ours for an old one
+    m_version = std::max({m_version, store.GetInt(k_version), 0});
+    m_version = m_version == INT32_MAX ? 1 : m_version + 1;  // or others would take ours for an old one
     m_profile[k_version] = m_version;
 
     for (const auto& [key, value] : store.Snapshot()) {

@@ -19,14 +19,18 @@
 //   the cloud is no newer than here, or we wrote it    what is here counts
 //   newer, and it had all that is here before          what is there counts
 //   newer, and here is something that it never had     the player chooses, once the game is up
+//   newer, but a newer version of the game wrote it,
+//   which this one can't read                          nothing is taken or sent
 //
 // What is taken from the cloud reaches the files of save and preferences
 // together. Until a choice is made nothing is sent.
 class ICloudProfileManager : public VorlaSingleton<ICloudProfileManager>, public BackendProfile {
 public:
     Multicast<bool> Synchronised;  // whether the cloud has what is here
+    std::function<bool(const std::string&)> m_canReadSave;  // the game's, since no save is loaded yet
 
     void Initialize();  // the first exchange; m_isProfileAvailable follows, unless nobody can be reached
+    bool IsAnswered() const { return m_isProfileAvailable || m_isUnreachable; }
     bool CanUseCloudSave() const;
     // Ends the game, whose data are gone with its end: DeletedAccount.h. Where the cloud can't be
     // emptied nothing is deleted here either.
@@ -54,7 +58,7 @@ public:
     void OnDisable() override;
 
 private:
-    enum class Side { Here, Cloud, Ask };
+    enum class Side { Here, Cloud, Ask, Neither };
 
     CloudStore& Store() const;
     const Value* Find(const std::string& key) const;
@@ -64,6 +68,7 @@ private:
     void InitialSync();
     void TakeSnapshot();
     Side ChooseSide() const;
+    bool CanReadCloud() const;
     void TakeCloudFiles();
     void TakeLocalCopy();
 
@@ -73,6 +78,7 @@ private:
     void EmptyCloud(int triesLeft, std::function<void()> onFailure);
 
     std::string m_saveId;  // of this run's writings in the cloud
+    bool m_isUnreachable = false;
     bool m_initialSyncComplete = false, m_hasGameStarted = false, m_isDeleting = false;
     bool m_syncInProgress = false, m_isSyncWanted = false;
     Side m_pendingSide = Side::Here;  // to be settled once the game is up

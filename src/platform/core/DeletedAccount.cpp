@@ -13,13 +13,16 @@ std::string MarkFile() { return TheHost().dataFolder + "/deleted"; }
 
 // Only what the game itself writes: somebody may keep other things in that folder.
 bool IsOurs(const fs::path& file) {
-    const std::string name = file.filename();
+    std::string name = file.filename();
+    for (const std::string_view unfinished : {".new", ".next", ".damaged"}) {  // or put aside
+        if (name.ends_with(unfinished)) name.resize(name.size() - unfinished.size());
+    }
     if (name == "deviceid.dat") return false;  // the device's, not the player's
     for (const char* known : {"engine.json", "replacing", "039JSKBYBEE", "SeenCampaigns", "ReplayManager",
                               "Leaderboards", "RecordedInput"}) {
         if (name == known) return true;
     }
-    return name.ends_with(".dat") || name.ends_with(".damaged");
+    return name.ends_with(".dat");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <sys/mman.h>
 
+#include "engine/base/Json.h"
 #include "engine/device/Device.h"
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
@@ -190,13 +191,56 @@ TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
     munmap(shown, sizeof(Shown));
 }
 
+// What another phone has left there, in words that this game may not understand.
+TEST_F(TwoPhones, ACloudThatCantBeReadCostsNothing) {
+    struct Case {
+        const char* name;
+        ValueMap changes;
+        bool isKept = false;  // for a newer game
+    };
+    int gems;
+    {
+        Run a(*this, "a");
+        a.Play(100);
+        gems = a.Gems();
+    }
+    const std::string file = folder + "/cloud/cloud.json", newer = R"({"m_truckData":{"Submarine":{}}})";
+    int version = 1000;
+    for (const Case& c : std::vector<Case>{{"cut off", {{"dat", R"({"m_metresTravelled": 5)"}}},
+                                           {"no record", {{"dat", "null"}}},
+                                           {"wrong kinds", {{"dat", R"({"m_stageData":7})"}}},
+                                           {"money that is none", {{"dat", "{}"}, {"Premium", "lots"}}},
+                                           {"a version from nowhere", {{"version", ValueMap{{"int", -7}}}}},
+                                           {"a newer game's", {{"dat", newer}, {"game", "99.0"}}, true}}) {
+        ValueMap cloud = *ParseJson(*ReadFile(file)).Map();
+        cloud["phone"] = "another";
+        cloud["version"] = ValueMap{{"int", version += 1000}};
+        for (const auto& [key, value] : c.changes) cloud[key] = value;
+        WriteFile(file, ToJson(cloud));
+        {
+            Run a(*this, "a");
+            EXPECT_FALSE(VorlaSaveManager::IsInConflict()) << c.name;
+            EXPECT_EQ(a.Metres(), 100) << c.name;
+            EXPECT_EQ(a.Gems(), gems) << c.name;
+        }
+        const std::string left = ParseJson(*ReadFile(file))["dat"].AsText();
+        EXPECT_THAT(left, HasSubstr(c.isKept ? newer : "\"m_metresTravelled\":100")) << c.name;
+    }
+    for (const char* text : {"", "[[[", "{\"version\":[]}", "{\"dat\":{\"int\":{}}}"}) {
+        WriteFile(file, text);
+        Run a(*this, "a");
+        EXPECT_EQ(a.Metres(), 100) << text;
+    }
+}
+
 TEST_F(TwoPhones, ADeletedAccountLeavesNothingButTheDevicesId) {
     {
         Run a(*this, "a");
         a.Play(987654);
-        WriteFile(folder + "/a/ledger.dat", "987654");
-        WriteFile(folder + "/a/RecordedInput/1.json", "987654");
-        WriteFile(folder + "/a/phone/crash-report.txt", "987654");
+        // The last three are left of a kill, or of damage.
+        for (const char* file : {"a/ledger.dat", "a/RecordedInput/1.json", "a/phone/crash-report.txt",
+                                 "a/user.dat.next.new", "a/engine.json.new", "cloud/cloud.json.damaged"})
+            WriteFile(folder + "/" + file, "987654");
         WriteFile(folder + "/a/holiday.jpg", "");  // not ours
 
         bool hasFailed = false;  // without a network nothing is deleted

@@ -173,7 +173,7 @@ TEST_F(ScreensTest, TheStartUpListPreparesScreens) {
     Object& made = Clone(*FindTemplate("screens"), {.prepare = [](Object& object) { object.SetActive(false); }});
     manager = made.Find<VorlaScreenManager>();
     const DelayableScheduler::TaskQueue tasks = manager->CreatePreloadTasks();
-    EXPECT_EQ(tasks.TaskCount(), 6u);
+    EXPECT_EQ(tasks.TaskCount(), 7u);
     tasks.QueueExecution();
     player.Wait(0.5);
     EXPECT_FALSE(manager->FindScreen(ScreenNames::MainScreen));

@@ -160,7 +160,11 @@ TEST(Highway, EachMileHasItsCheckpoint) {
     const auto xOf = [&](const char* gate) { return road.player.Find(gate).Position().x; };
     float last = 0;
     for (int mile = 1; mile <= 6; ++mile) {
+        const std::string card = "card" + std::to_string(1 + mile % 4);
         road.Pick(1 + mile % 4);
+        const Vec3 fromItsPlace = road.player.Find("picked").Position() - road.player.Find(card).Position();
+        EXPECT_NEAR(fromItsPlace.x, 0, 1) << card << " of mile " << mile;
+        EXPECT_NEAR(fromItsPlace.y, 12, 1) << card << " of mile " << mile;
         const auto* scene = road.world.Find<HighwaySceneManager>();
         const float truck = scene->m_truck->RigidBodyNear()->Position().x;
         const char* gate = mile == 5 ? "GateJackpot" : mile == 1 || mile == 3 || mile == 6 ? "GateA" : "GateB";

@@ -58,7 +58,7 @@ void AdsManager::OnPlatformInitialized() {
     VorlaAds& ads = *VorlaAds::Get();
     ads.IncentivePerformed.Add(
         this, [this](const std::string& placement, int quantity) { OnIncentivePerformed(placement, quantity); });
-    // Whoever has muted the game for an advert gets its sounds back, however it ends.
+    // However an advert ends, the game's sounds come back.
     const auto unmute = [] { Game::Settings()->MuteAllSounds(false); };
     ads.AdClosed.Add(this, unmute);
     ads.ErrorOccured.Add(this, [unmute](ShowAdResult, const VorlaAds::ErrorDescription&) {
@@ -174,7 +174,11 @@ bool AdsManager::ShowAdIfRequired(ZoneType zone, bool shouldDisplayNonFuse) {
     m_nCurrentAdZone = settings->Index;
     if (!shouldDisplayNonFuse) return false;
     const bool isDue = zone == ZoneType::AfterRace && IsAdCached(zone) && ShouldShowInterstitial();
-    return (isDue || IsUserInitiatedAd(zone)) && VorlaAds::ShowAd(settings->Index);
+    if (!isDue && !IsUserInitiatedAd(zone)) return false;
+    Game::Settings()->MuteAllSounds(true);  // first, for it may end inside the call
+    if (VorlaAds::ShowAd(settings->Index)) return true;
+    Game::Settings()->MuteAllSounds(false);
+    return false;
 }
 
 namespace {

@@ -13,9 +13,10 @@
 //
 //   if (ads->ShowAdIfRequired(AdsManager::ZoneType::GiftDoubler, true)) …
 //
-// True means that one is on its way: AdClosed or ErrorOccured of VorlaAds will
-// come, and before that IncentivePerformed if it was watched to its end. Listen
-// before you ask: a developer's editor answers inside the call.
+// True means that one is on its way, and the game silent until it is over:
+// AdClosed or ErrorOccured of VorlaAds will come, and before that
+// IncentivePerformed if it was watched to its end. Listen before you ask: a
+// developer's editor answers inside the call.
 class AdsManager : public Component {
 public:
     // Placements of the service's zones have these names, too.

@@ -156,8 +156,11 @@ void Hills::Draw(const Slot& slot) {
                           .closesEnd = isOpen(slot.section + 1)};
     FillGround(*slot.mesh->SharedMesh(), m_columns, ends);
     slot.mesh->SetSharedMaterial(MaterialOf(slot.section));
+    const LevelSection& section = *m_level.FindSection(slot.section);
+    m_billboards.clear();
+    for (const float x : section.m_billboards) m_billboards.push_back(section.ToWorld({x, 0, 0}).x);
     m_roadside.Fill(*slot.roadside->SharedMesh(), m_columns, ends.foot,
-                    {ends.closesStart ? k_besideObstacles : 0, ends.closesEnd ? k_besideObstacles : 0});
+                    {ends.closesStart ? k_besideObstacles : 0, ends.closesEnd ? k_besideObstacles : 0}, m_billboards);
 }
 
 const std::shared_ptr<Material>& Hills::MaterialOf(int section) {

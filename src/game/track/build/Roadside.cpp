@@ -11,6 +11,7 @@
 namespace {
 
 constexpr float k_length = 120;    // metres after which the strip repeats
+constexpr float k_billboard = 4.2f;  // metres that a billboard wants for itself to either side
 constexpr float k_footing = 0.4f;  // on a hillside things stand as low as the ground does so far beside them
 
 float HeightAt(std::span<const GroundColumn> ground, float x) {
@@ -44,12 +45,17 @@ void Roadside::Load(EnvironmentType environment, float shift) {
     }
 }
 
-void Roadside::Fill(Mesh& mesh, std::span<const GroundColumn> ground, float foot, Vec2 gap) const {
+void Roadside::Fill(Mesh& mesh, std::span<const GroundColumn> ground, float foot, Vec2 gap,
+                    std::span<const float> billboards) const {
+    const auto isTaken = [&](float x) {
+        return std::ranges::any_of(billboards, [&](float board) { return std::abs(x - board) < k_billboard; });
+    };
     mesh.Clear();
     const float start = ground.front().place.x + gap.x, end = ground.back().place.x - gap.y;
     for (const Thing& thing : m_things) {
         const Vec3 at(thing.place[3]);
         for (float x = at.x + k_length * std::ceil((start - at.x) / k_length); x < end; x += k_length) {
+            if (isTaken(x)) continue;
             if (mesh.m_positions.size() + thing.mesh->m_positions.size() > Mesh::k_mostVertices) break;
             const float track = std::min(HeightAt(ground, x - k_footing), HeightAt(ground, x + k_footing));
             Add(mesh, *thing.mesh,

@@ -15,8 +15,9 @@ class Roadside {
 public:
     // With the stage, or the race waits for files. `shift` moves the strip, in metres.
     void Load(EnvironmentType environment, float shift = 0);
-    // `gap` is left free at both ends, in metres.
-    void Fill(Mesh& mesh, std::span<const GroundColumn> ground, float foot, Vec2 gap) const;
+    // Left free are `gap` at both ends, in metres, and what would stand before or in a billboard.
+    void Fill(Mesh& mesh, std::span<const GroundColumn> ground, float foot, Vec2 gap,
+              std::span<const float> billboards = {}) const;
 
 private:
     struct Thing {

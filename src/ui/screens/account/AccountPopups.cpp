@@ -1,8 +1,13 @@
 #include "ui/screens/account/AccountPopups.h"
 
+#include <array>
+
 #include "engine/base/Random.h"
 #include "engine/ui/UIControls.h"
+#include "game/progression/SetLibrary.h"
+#include "game/progression/StageInfo.h"
 #include "game/progression/highway/HighwayManager.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
@@ -51,6 +56,9 @@ void UIAgeGatePopup::OnStart() {
 
 void UIAgeGatePopup::OnAgeRangeClicked(int level) {
     constexpr int k_mayBeAsked = 2, k_grownUp = 3;
+    constexpr std::array k_ranges{"0-12", "13-15", "16-17", "18+"};
+    const bool isKnown = level > 0 && level <= k_grownUp;
+    VorlaCore::Log(std::string("[Age Gate] Age Range: ") + k_ranges[isKnown ? level : 0]);
     Game::HighwayManager()->SetIsUnderAge(level != k_grownUp);
     if (level == k_mayBeAsked || level == k_grownUp) Game::Get()->RequestAdTracking();
     AnalyticsCollector::Get()->AgeGateComplete(std::to_string(level));
@@ -105,16 +113,42 @@ void UIFacebookPopup::OfferRetry(ESocialProvider provider) {
 
 // --- Two saves
 
+namespace {
+
+// With those that are open from the start, of which a save says nothing.
+int CountLevels(const Save& save) {
+    int count = save.CountNumLevelsUnlocked();
+    if (!Game::SetLibrary()) return count;
+    for (const auto& stage : Game::SetLibrary()->Stages()) {
+        const auto known = save.m_stageData.find(stage->m_id);
+        const bool isCounted = known != save.m_stageData.end() && known->second && known->second->m_isUnlocked;
+        count += !isCounted && (stage->m_cost == 0 || stage->m_unlockCriteria.empty());
+    }
+    return count;
+}
+
+int64_t CountCoins(const Save& save) {  // of all trucks
+    int64_t count = 0;
+    for (const auto& [name, balance] : save.m_currencyBalances) count += name.ends_with(Currency::k_coins) ? balance : 0;
+    return count;
+}
+
+}  // namespace
+
 void UIConflictPopup::OnDataReceived(UIConflictPopupData& data) {
     VorlaPopupBase::OnDataReceived(data);
-    const auto show = [](const VorlaSaveRoot* record, VorlaText& metres, VorlaText& levels, VorlaText& trucks) {
+    const auto show = [](const VorlaSaveRoot* record, VorlaText& metres, VorlaText& levels, VorlaText& trucks,
+                         VorlaText& coins) {
         const auto* save = static_cast<const Save*>(record);
         metres.SetText(save ? std::to_string(save->m_metresTravelled) : "");
-        levels.SetText(save ? std::to_string(save->CountNumLevelsUnlocked()) : "");
+        levels.SetText(save ? std::to_string(CountLevels(*save)) : "");
         trucks.SetText(save ? std::to_string(save->CountNumTrucksUnlocked()) : "");
+        coins.SetText(save ? std::to_string(CountCoins(*save)) : "");
     };
-    show(data.LocalSave.get(), *m_localMetresTravelledText, *m_localLevelsUnlockedText, *m_localVehiclesOwnedText);
-    show(data.CloudSave.get(), *m_cloudMetresTravelledText, *m_cloudLevelsUnlockedText, *m_cloudVehiclesOwnedText);
+    show(data.LocalSave.get(), *m_localMetresTravelledText, *m_localLevelsUnlockedText, *m_localVehiclesOwnedText,
+         *m_localCoinsText);
+    show(data.CloudSave.get(), *m_cloudMetresTravelledText, *m_cloudLevelsUnlockedText, *m_cloudVehiclesOwnedText,
+         *m_cloudCoinsText);
 }
 
 void UIConflictPopup::OnHasTransitionedIn() {

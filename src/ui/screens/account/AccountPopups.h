@@ -75,9 +75,10 @@ public:
     void OnUseCloud();
     void OnUseLocal();
 
-    Ref<VorlaText> m_localMetresTravelledText, m_localLevelsUnlockedText, m_localVehiclesOwnedText;
-    Ref<VorlaText> m_cloudMetresTravelledText, m_cloudLevelsUnlockedText, m_cloudVehiclesOwnedText;
+    Ref<VorlaText> m_localMetresTravelledText, m_localLevelsUnlockedText, m_localVehiclesOwnedText, m_localCoinsText;
+    Ref<VorlaText> m_cloudMetresTravelledText, m_cloudLevelsUnlockedText, m_cloudVehiclesOwnedText, m_cloudCoinsText;
     FIELDS_AFTER(VorlaPopupBase, m_localMetresTravelledText, m_localLevelsUnlockedText, m_localVehiclesOwnedText,
-                 m_cloudMetresTravelledText, m_cloudLevelsUnlockedText, m_cloudVehiclesOwnedText)
+                 m_localCoinsText, m_cloudMetresTravelledText, m_cloudLevelsUnlockedText, m_cloudVehiclesOwnedText,
+                 m_cloudCoinsText)
     METHODS(OnUseCloud, OnUseLocal)
 };

@@ -236,7 +236,18 @@ void UIUpgradePopup::Close() {
     VorlaPopupBase::Close();
 }
 
+// However a film ends, another one may follow.
+void UIUpgradePopup::OnWillTransitionIn() {
+    VorlaPopupBase::OnWillTransitionIn();
+    if (!VorlaAds::Exists()) return;
+    const auto offerAgain = [this] { m_watchAdToUpgradeButton->SetInteractable(true); };
+    SubscribeToEvent(VorlaAds::Get()->AdClosed, offerAgain);
+    SubscribeToEvent(VorlaAds::Get()->ErrorOccured,
+                     [offerAgain](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { offerAgain(); });
+}
+
 void UIUpgradePopup::OnWatchAdvertClicked() {
+    if (!VorlaCore::IsInternetAvailable()) return VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
     m_watchAdToUpgradeButton->SetInteractable(false);
     VorlaAds& ads = *VorlaAds::Get();
     ads.IncentivePerformed.Remove(std::exchange(m_onAdWatched, 0));
@@ -246,8 +257,7 @@ void UIUpgradePopup::OnWatchAdvertClicked() {
         Close();
         if (m_uiUpgrade) m_uiUpgrade->OnUpgradeFromW2EConfirmed();
     });
-    if (!VorlaCore::IsInternetAvailable()) return VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
-    if (Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Upgrade, true)) Game::Settings()->MuteAllSounds(true);
+    Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Upgrade, true);
 }
 
 void UIUpgradePopup::OnToggleDontShowAgain(bool value) {

@@ -69,6 +69,7 @@ public:
     void Confirm(Object* source) override;
     void Cancel(Object* source) override;
     void Close() override;
+    void OnWillTransitionIn() override;
     void OnWatchAdvertClicked();
     void OnToggleDontShowAgain(bool value);
 

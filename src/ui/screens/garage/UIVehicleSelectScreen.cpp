@@ -17,7 +17,6 @@
 #include "game/progression/UnlockCriterion.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
-#include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/Truck.h"
@@ -431,7 +430,7 @@ void UIVehicleSelectScreen::OnW2EButtonClicked() {
     AdsManager* ads = Game::AdsManager();
     if (!ads || ads->m_w2eReward == 0 || ads->TimeToNextAd() > TimeSpan()) return;
     if (!Game::CheckConnection(true, 10, {}, {})) return;
-    if (ads->ShowAdIfRequired(AdsManager::ZoneType::RainbowReward, true)) Game::Settings()->MuteAllSounds(true);
+    ads->ShowAdIfRequired(AdsManager::ZoneType::RainbowReward, true);
 }
 
 // --- Turning the truck

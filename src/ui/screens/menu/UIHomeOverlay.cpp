@@ -8,9 +8,7 @@
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/quests/QuestManager.h"
 #include "game/shell/Game.h"
-#include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
-#include "platform/ads/VorlaAds.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/core/VorlaCore.h"
@@ -154,18 +152,7 @@ void UIHomeOverlay::OnInboxButtonClicked() {
 void UIHomeOverlay::OnW2EButtonClicked() {
     AdsManager* ads = Game::AdsManager();
     if (ads->m_w2eReward == 0 || ads->TimeToNextAd() > TimeSpan() || !IsConnected()) return;
-    if (!ads->ShowAdIfRequired(AdsManager::ZoneType::RainbowReward, true)) return;
-    Game::Settings()->MuteAllSounds(true);
-    m_onAdClosed = VorlaAds::Get()->AdClosed.Add(this, [this] { LeaveAdvert(); });
-    m_onAdError = VorlaAds::Get()->ErrorOccured.Add(
-        this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { LeaveAdvert(); });
-}
-
-// However it ended, whether it pays or not.
-void UIHomeOverlay::LeaveAdvert() {
-    VorlaAds::Get()->AdClosed.Remove(m_onAdClosed);
-    VorlaAds::Get()->ErrorOccured.Remove(m_onAdError);
-    Game::Settings()->MuteAllSounds(false);
+    ads->ShowAdIfRequired(AdsManager::ZoneType::RainbowReward, true);
 }
 
 void UIHomeOverlay::OnGiftButtonClicked() {

@@ -37,10 +37,8 @@ private:
     void ShowRewards();
     void Rock(bool isReady);
     void PresentOffer();
-    void LeaveAdvert();
 
     RoutineId m_timer = 0;
     bool m_isClaimingGift = false, m_isRocking = false;
-    int m_onAdClosed = 0, m_onAdError = 0;
     std::vector<RouterSubscription> m_inbox;  // heard while the bar is closed, too
 };

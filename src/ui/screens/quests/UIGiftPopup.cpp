@@ -8,7 +8,6 @@
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/GamePlatform.h"
-#include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
@@ -61,7 +60,6 @@ void UIGiftPopup::OnDoubleClicked() {
     UILoadingOverlay::Show();
     EnableCanvas(false);
     Game::Pause();
-    Game::Settings()->MuteAllSounds(true);
 }
 
 void UIGiftPopup::OnIncentivePerformed(const std::string& reward) {
@@ -79,7 +77,6 @@ void UIGiftPopup::EndAdvert() {
     m_isWatching = false;
     UILoadingOverlay::Hide();
     Game::Unpause();
-    Game::Settings()->MuteAllSounds(false);
     EnableCanvas(true);
 }
 

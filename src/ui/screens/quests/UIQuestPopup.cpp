@@ -11,8 +11,6 @@
 #include "game/progression/highway/HighwayManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
-#include "game/shell/GameSettings.h"
-#include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/core/VorlaCore.h"
@@ -20,7 +18,6 @@
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/highway/UIHighwayButton.h"
-#include "ui/screens/tournament/UIMultiplayerButton.h"
 #include "ui/screens/tournament/UIMultiplayerButton.h"
 
 COMPONENT(UIQuestPanel)
@@ -88,20 +85,7 @@ void UIQuestPanel::Ad() {
         VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
         return;
     }
-    VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr;
-    if (!ads || m_onClosed) return;
-    m_onClosed = ads->AdClosed.Add(this, [this] { EndAdvert(); });
-    m_onError = ads->ErrorOccured.Add(
-        this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { EndAdvert(); });
-    Game::Settings()->MuteAllSounds(true);
-    if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Quest, true)) EndAdvert();
-}
-
-// However it ends, whether it pays or not.
-void UIQuestPanel::EndAdvert() {
-    VorlaAds::Get()->AdClosed.Remove(std::exchange(m_onClosed, 0));
-    VorlaAds::Get()->ErrorOccured.Remove(std::exchange(m_onError, 0));
-    Game::Settings()->MuteAllSounds(false);
+    Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Quest, true);
 }
 
 void UIQuestPanel::Store() {

@@ -31,10 +31,8 @@ public:
 
 private:
     std::string Description() const;
-    void EndAdvert();
 
     std::shared_ptr<QuestManager::Quest> m_quest;
-    int m_onClosed = 0, m_onError = 0;  // while an advert is shown
 };
 
 // The quests of the day, and when the next ones come.

@@ -7,7 +7,6 @@
 #include "engine/ui/UIImage.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/shell/Game.h"
-#include "game/shell/GameSettings.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/ads/VorlaAds.h"
@@ -109,11 +108,10 @@ void UIRespawn::OnWatchAdClicked() {
         VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
         return;
     }
-    if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Checkpoint, true)) return;
-    m_isWatching = true;
+    m_isWatching = true;  // first, for it may end inside the call
     EnableCanvas(false);
     Game::Pause();
-    Game::Settings()->MuteAllSounds(true);
+    if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::Checkpoint, true)) EndAdvert();
 }
 
 // However the advert ends, with a reward or without.
@@ -121,7 +119,6 @@ void UIRespawn::EndAdvert() {
     if (!m_isWatching) return;
     m_isWatching = false;
     Game::Unpause();
-    Game::Settings()->MuteAllSounds(false);
     EnableCanvas(true);
 }
 

@@ -11,7 +11,6 @@
 #include "game/progression/StageInfo.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
-#include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
@@ -22,6 +21,7 @@
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/race/UIRaceScreen.h"
+#include "ui/screens/results/UITimedOfferPopup.h"
 #include "ui/screens/stages/UILevelSelectScreen.h"
 
 COMPONENT(UIResultsSP)
@@ -205,27 +205,27 @@ void UIResultsSP::OnContinueButton() {
     const bool hasOffer = ads->CanShowTimeRewardPopup() && !isInterstitialDue &&
                           !Game::ScreenManager()->IsAnyPopupOpen() && ads->IsAdCached(AdsManager::ZoneType::RewardPopup);
     if (hasOffer) {
-        VorlaScreenManager::OpenPopup(PopupNames::TimedOfferPopup);
+        VorlaScreenManager::OpenPopup(PopupNames::TimedOfferPopup, UITimedOfferPopupData([this] { OnAdClosed(); }));
         return;
     }
-    const bool isShowing = isInterstitialDue && ads->IsInterstitialReadyToPlay() &&
-                           ads->ShowAdIfRequired(AdsManager::ZoneType::AfterRace, true);
-    if (!isShowing) return GoOn();
+    if (!isInterstitialDue || !ads->IsInterstitialReadyToPlay()) return GoOn();
+    // Before it is shown, for it may end inside the call.
     m_onClosed = VorlaAds::Get()->AdClosed.Add(this, [this] { OnAdClosed(); });
     m_onError = VorlaAds::Get()->ErrorOccured.Add(
         this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { LeaveAdvert(); });
-    Game::Settings()->MuteAllSounds(true);
+    if (!ads->ShowAdIfRequired(AdsManager::ZoneType::AfterRace, true) && m_onClosed) LeaveAdvert();
 }
 
+// An offer counts as well, so that nobody gets both after one race.
 void UIResultsSP::OnAdClosed() {
     AnalyticsCollector::Get()->InterstitialShown();
+    Game::AdsManager()->InterstitialViewed();
     LeaveAdvert();
 }
 
 void UIResultsSP::LeaveAdvert() {
-    VorlaAds::Get()->AdClosed.Remove(m_onClosed);
-    VorlaAds::Get()->ErrorOccured.Remove(m_onError);
-    Game::Settings()->MuteAllSounds(false);
+    VorlaAds::Get()->AdClosed.Remove(std::exchange(m_onClosed, 0));
+    VorlaAds::Get()->ErrorOccured.Remove(std::exchange(m_onError, 0));
     GoOn();
 }
 
