@@ -89,7 +89,7 @@ TEST_F(Tournament, IsClosedWhateverItsFlagsSay) {
     MultiplayerManager& manager = Manager();
     manager.SetIsInMultiplayer(true);
     manager.SetIsInChallenge(true);
-    manager.SetVehicleCooldown("Micro", 0, {});
+    manager.SetVehicleCooldown("Micro", 0, std::nullopt);
     manager.SetStatusFromServer(ResponseHelper(Running()));
     clock.Advance(3600);
     EXPECT_FALSE(manager.IsInMultiplayer() || manager.IsInChallenge() || manager.ShowTutorial() ||
