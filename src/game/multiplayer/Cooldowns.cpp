@@ -153,12 +153,7 @@ void MultiplayerManager::PayForCooldown(const std::string& vehicleName, int pres
                 if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->CurrencySpent(spend);
             } else {
                 hasEnded = CheckTournamentHasEnded([this] { ReturnToMainScreen(true); });
-                if (!hasEnded) {
-                    UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE,
-                                            LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
-                    data.m_isOneButton = true;
-                    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
-                }
+                if (!hasEnded) SayProblem(LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
             }
             onComplete(success, hasEnded);
         });

@@ -153,6 +153,7 @@ private:
     void Ask(Call call, Reader read, Done onComplete) { StartRoutine(Exchange(call, read, onComplete)); }
     Routine Exchange(Call call, Reader read, Done onComplete);
     static bool IsConnected(Action retry, Action cancel);
+    static void SayProblem(LocalisationKeys body);  // with the connection
     ValueMap SeasonArguments() const;
     SaveData* Saved() const;
     static void GoToHub();

@@ -51,10 +51,13 @@ void UIMultiplayerButton::OnFrame() {
 
 // Once a run, until the player has gone there. Then a hint stays at the key until he has read the rules.
 void UIMultiplayerButton::TellThatOpen() {
-    if (!Tournaments() || !Player::IsOnboardingComplete() || Game::ScreenManager()->IsAnyPopupOpen()) return;
-    if (Tournaments()->ShowTutorial() && !Tournaments()->ShowPVPUnlocked())
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, OverlayNames::PVPTutorialPopup);
-    if (!Tournaments()->ShowPVPUnlocked()) return;
+    if (!Tournaments() || !Tournaments()->IsEnabled()) return;
+    if (!Player::IsOnboardingComplete() || Game::ScreenManager()->IsAnyPopupOpen()) return;
+    if (!Tournaments()->ShowPVPUnlocked()) {
+        if (Tournaments()->ShowTutorial())
+            EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, OverlayNames::PVPTutorialPopup);
+        return;
+    }
     Tournaments()->SetAllowUnlockedPopup(false);
     UIConfirmPopupData data(LocalisationKeys::TOURNAMENTS_TITLE, LocalisationKeys::PVP_UNLOCKED_BODY,
                             [] { EventRouter::Global().RouteEvent(Events::SelectMultiplayerButton); });
