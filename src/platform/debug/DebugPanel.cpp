@@ -15,6 +15,8 @@ COMPONENT(DebugPanel)
 
 namespace {
 
+constexpr int32_t k_narrowest = 400, k_widest = 8000;  // units; the way back must stay in sight
+
 constexpr PerRun<Multicast<bool>, struct VisibilityChangedTag> g_visibilityChanged{};
 
 std::vector<DebugPanel::Manager>& Managers() {
@@ -85,9 +87,14 @@ Multicast<bool>& DebugPanel::VisibilityChanged() { return *g_visibilityChanged; 
 
 void DebugPanel::SetVisible(bool isVisible) {
     m_isVisible = isVisible;
-    if (!m_eventSystem) m_eventSystem = EventSystem::Current();
-    if (m_eventSystem) m_eventSystem->GetObject().SetActive(!isVisible);  // what lies below can't be pressed
+    CoverGame();
     VisibilityChanged()(isVisible);
+}
+
+// What lies below an open panel can't be pressed.
+void DebugPanel::CoverGame() {
+    if (!m_eventSystem) m_eventSystem = EventSystem::Current();
+    if (m_eventSystem) m_eventSystem->GetObject().SetActive(!m_isVisible);
 }
 
 void DebugPanel::Press(const std::string& control) { GetWorld().Service<DebugGui>().Press(control); }
@@ -107,11 +114,12 @@ void DebugPanel::Draw() {
     const Rect middle{m_xPosition * size.x - m_buttonSize.x / 2, 0, m_buttonSize.x, m_buttonSize.y};
     const auto at = [&](float x) { return Rect{x, 0, m_buttonSize.x, m_buttonSize.y}; };
     if (m_isVisible) {
+        if (!m_eventSystem) CoverGame();  // it was still loading
         if (gui.ButtonAt(middle, "Close Debug", m_debugSkin.closeButton)) Close();
         if (gui.ButtonAt(at(0), "Chunkier", m_debugSkin.closeButton))
-            m_screenWidth = std::max(m_screenWidth * 3 / 4, 1);
+            m_screenWidth = std::max(m_screenWidth * 3 / 4, k_narrowest);
         if (gui.ButtonAt(at(size.x - m_buttonSize.x), "Slimmer", m_debugSkin.closeButton))
-            m_screenWidth = m_screenWidth * 4 / 3;
+            m_screenWidth = std::min(m_screenWidth * 4 / 3, k_widest);
     } else if (m_shouldDebugButtonBeVisible ? gui.ButtonAt(middle, "Open Debug", m_debugSkin.topOpenButton)
                                             : gui.HiddenButtonAt(middle, "Open Debug")) {
         SetVisible(true);

@@ -99,6 +99,7 @@ private:
     void DrawSections(DebugGui& gui, Vec2 size);
     void FollowManagers();
     void SetVisible(bool isVisible);
+    void CoverGame();
 
     std::vector<DebugSection> m_debugSections;
     struct Shown {

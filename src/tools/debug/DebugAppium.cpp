@@ -1,5 +1,6 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
+#include "platform/core/VorlaEmail.h"
 #include "platform/debug/DebugPanel.h"
 #include "tools/automation/VorlaAppium.h"
 #include "ui/framework/ScreenNames.h"
@@ -27,6 +28,7 @@ public:
         if (gui.Button(m_recordWhenDebugPanelClosed ? "Stop Recording" : "Start Recording"))
             m_recordWhenDebugPanelClosed = !m_recordWhenDebugPanelClosed;
         if (gui.Button("Clear")) VorlaAppium::Clear();
+        if (gui.Button("Save")) VorlaEmail::Send("", "SmokeTest.feature", VorlaAppium::TestScript(), false);
         gui.EndRow();
         gui.BeginScroll("script", 250);
         gui.TextArea(VorlaAppium::TestScript());

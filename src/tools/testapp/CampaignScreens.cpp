@@ -161,7 +161,7 @@ public:
 private:
     void ShowList(const CampaignList& campaigns) {
         AddLog(std::to_string(campaigns.size()) + " campaigns have come", campaigns.empty());
-        for (Object* entry : m_list->Children()) {
+        for (Object* entry : std::vector<Object*>(m_list->Children())) {
             if (entry != &m_listEntry->GetObject()) Destroy(entry);
         }
         for (const Ref<::Campaign>& campaign : campaigns) {

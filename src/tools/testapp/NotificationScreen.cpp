@@ -76,7 +76,7 @@ public:
     METHODS(CreateDefaultNotification, CreateCustomNotification, RemoveNotifications, UpdateNotificationList)
 
     void UpdateNotificationList() {
-        for (Object* row : m_notificationListContent->Children()) {
+        for (Object* row : std::vector<Object*>(m_notificationListContent->Children())) {
             if (row != &m_scrollviewTextbox->GetObject()) Destroy(row);
         }
         const Notifications& phone = GetWorld().Service<Phone>().Get<Notifications>();

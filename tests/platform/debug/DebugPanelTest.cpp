@@ -98,6 +98,27 @@ TEST_F(Panel, OpensClosesAndGrows) {
     EXPECT_THAT(heard, ElementsAre(true, false, true));
 }
 
+TEST_F(Panel, CoversAGameThatWasStillLoading) {
+    Open();
+    EventSystem& events = Object::Create("events").Add<EventSystem>();
+    world.Frame(0.02);
+    EXPECT_FALSE(events.IsRunning());
+    Press("Close Debug");
+    EXPECT_TRUE(events.IsRunning());
+}
+
+TEST_F(Panel, NeverGrowsBeyondItsOwnButtons) {
+    Open();
+    DebugPanel& panel = *DebugPanel::Get();
+    for (int i = 0; i < 60; ++i) Press("Slimmer");
+    EXPECT_GT(panel.m_screenWidth, 1024);
+    for (int i = 0; i < 60; ++i) Press("Chunkier");
+    EXPECT_GE(static_cast<float>(panel.m_screenWidth), 2 * panel.m_buttonSize.x);
+    const int32_t narrowest = panel.m_screenWidth;
+    Press("Slimmer");
+    EXPECT_GT(panel.m_screenWidth, narrowest);
+}
+
 TEST_F(Panel, SurvivesASectionThatThrows) {
     Open();
     DebugPanel::RegisterSection("Broken", 1, [this] {

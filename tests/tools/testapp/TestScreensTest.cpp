@@ -15,6 +15,7 @@
 #include "phone/PhoneWindow.h"
 #include "platform/TestPhone.h"
 #include "platform/ads/VorlaAds.h"
+#include "platform/campaigns/VorlaCampaigns.h"
 
 using testing::AllOf;
 using testing::Contains;
@@ -307,6 +308,11 @@ TEST_F(TestScreens, RemindersAreListedByName) {
     Type("notificationChannelInput", "0000");
     Press("customNotificationButton");
     EXPECT_THAT(rows(), Contains(HasSubstr("Tea - Notification Status: Scheduled")));
+    for (const char* name : {"Coffee", "Cocoa"}) {
+        Type("notificationNameInput", name);
+        Press("customNotificationButton");
+    }
+    EXPECT_EQ(rows().size(), 4u) << "each once";
 }
 
 TEST_F(TestScreens, CampaignsAndPropertiesOfThePlayer) {
@@ -319,7 +325,10 @@ TEST_F(TestScreens, CampaignsAndPropertiesOfThePlayer) {
     }
     EXPECT_TRUE(isThere());
     EXPECT_NE(m_player->TextOf("titleLocale"), "");
-    EXPECT_GT(m_player->Find("mask/list").Children().size(), 2u);
+    const size_t listed = m_player->Find("mask/list").Children().size();
+    EXPECT_GT(listed, 2u);
+    VorlaCampaigns::Get()->CampaignsUpdated(VorlaCampaigns::Get()->AllCampaigns());
+    EXPECT_EQ(m_player->Find("mask/list").Children().size(), listed) << "each once";
     Type("userIDInput", std::string(40, 'x'));
     Type("totalRunsInput", "7");
     Press("submitButton");
