@@ -26,6 +26,7 @@
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
+#include "tools/capture/Screenshot.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 static std::atomic<long> g_allocations = 0;
@@ -131,6 +132,25 @@ int main() {
     });
     std::printf("frame at 1280 x 720 with the interface: %.1f ms\n", 1000 * seen / 60);
     std::printf("allocations a frame: %.1f\n", static_cast<double>(g_allocations - before) / 60);
+
+    // A hitch is a frame that takes longer than those around it.
+    Screenshot::AddKeys();
+    Screenshot& camera = *world.Find<Screenshot>();
+    drive(10);
+    double longest = 0;
+    const auto look = [&](const char* when, int frames) {
+        for (int i = 0; i < frames; ++i) {
+            double wall = 0;
+            const double processor = ProcessorSeconds([&] { wall = Seconds([&] { drive(1); Gfx::Finish(); }); });
+            longest = std::max(longest, wall);
+            std::printf("%s %.1f ms wall %.1f ms processor\n", when, wall * 1000, processor * 1000);
+        }
+    };
+    look("before", 10);
+    camera.screenGrab = true;
+    look("during", 4);
+    look("after", 10);
+    std::printf("longest frame around a screenshot of twice the size: %.0f ms\n", 1000 * longest);
 
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);

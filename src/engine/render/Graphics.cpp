@@ -19,6 +19,7 @@
 
 namespace {
 
+constexpr int k_largestCapture = 4;
 constexpr int k_skyQueue = 2500;  // what has a higher one is drawn over the sky, far to near
 
 float ToLinear(float part) { return part <= 0.04045f ? part / 12.92f : std::pow((part + 0.055f) / 1.055f, 2.4f); }
@@ -79,6 +80,28 @@ const std::vector<Camera*>& Graphics::SortedCameras() {
 }
 
 void Graphics::DrawFrame() {
+    if (const Shot shot = std::exchange(m_drawnShot, {}); shot.picture) {
+        Guarded("Taking a picture", nullptr, [&] { shot.take(*shot.picture); });
+    }
+    if (!m_wantedShot.take || !Device::IsReady()) return DrawScreen();
+
+    m_drawnShot = std::exchange(m_wantedShot, {});
+    m_drawnShot.picture = Gfx::MakeScreen(std::clamp(m_drawnShot.size, 1, k_largestCapture));
+    const std::shared_ptr<Texture> usual = Gfx::Screen();
+    Gfx::SetScreen(m_drawnShot.picture);
+    const bool wasOn = std::exchange(m_isOn, true);
+    m_isCapturing = !wasOn;
+    DrawScreen();
+    m_isCapturing = false;
+    m_isOn = wasOn;
+    Gfx::SetScreen(usual);
+}
+
+void Graphics::CaptureFrame(int size, std::function<void(const Texture&)> take) {
+    m_wantedShot = {size, std::move(take), nullptr};
+}
+
+void Graphics::DrawScreen() {
     if (!m_isOn || !Device::IsReady()) return;
     Device::FreeWaiting();
     m_counts = {};
@@ -116,11 +139,11 @@ std::shared_ptr<Texture> Graphics::Capture(int size) {
     const std::shared_ptr<Texture> usual = Gfx::Screen();
     const int usualSamples = Gfx::Samples();
     Gfx::SetSamples(4);  // a single picture has time for smooth edges, with a graphics card or without
-    auto large = Gfx::MakeScreen(std::clamp(size, 1, 4));
+    auto large = Gfx::MakeScreen(std::clamp(size, 1, k_largestCapture));
     Gfx::SetScreen(large);
     const bool wasOn = std::exchange(m_isOn, true);
     m_isCapturing = true;
-    DrawFrame();
+    DrawScreen();
     m_isCapturing = false;
     m_isOn = wasOn;
     Gfx::SetSamples(usualSamples);

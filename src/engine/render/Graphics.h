@@ -38,6 +38,10 @@ public:
     void DrawFrame();  // what the frame's drawing phase runs
     // The picture of this moment, drawn anew at so many times the screen's size. Null without a window.
     std::shared_ptr<Texture> Capture(int size = 1);
+    // Takes one of a running game without a hitch: this frame is drawn that large, and shown scaled
+    // down. `take` gets it with the next one, when it is drawn and can be read at once.
+    void CaptureFrame(int size, std::function<void(const Texture&)> take);
+    int m_captureRate = 0;  // frames a second of a film. Each is that long for the game, whatever it takes; 0: no film
 
     // Counts of the last frame, for the debug panel and for measuring.
     struct Counts {
@@ -65,6 +69,7 @@ private:
         std::vector<Mat4> instances;
     };
 
+    void DrawScreen();
     void Draw(Camera& camera, Shader* replacement);
     void Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement, Run& run);
     void DrawItems(const std::vector<Item>& items, size_t firstInstance, Shader* replacement);
@@ -84,6 +89,11 @@ private:
     std::vector<std::unique_ptr<Run>> m_runs;  // by nesting depth
     size_t m_depth = 0;
     bool m_isCapturing = false;
+    struct Shot {
+        int size = 1;
+        std::function<void(const Texture&)> take;
+        std::shared_ptr<Texture> picture;  // once it is drawn
+    } m_wantedShot, m_drawnShot;
     Pen m_pen;
     Counts m_counts, m_lastFrame;
     int64_t m_frame = 0;
