@@ -3,6 +3,7 @@
 #include <malloc.h>
 #include <sys/resource.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdio>
@@ -133,23 +134,17 @@ int main() {
     std::printf("frame at 1280 x 720 with the interface: %.1f ms\n", 1000 * seen / 60);
     std::printf("allocations a frame: %.1f\n", static_cast<double>(g_allocations - before) / 60);
 
-    // A hitch is a frame that takes longer than those around it.
     Screenshot::AddKeys();
-    Screenshot& camera = *world.Find<Screenshot>();
+    graphics.CaptureFrame(2, {});  // as while the stage loads
     drive(10);
     double longest = 0;
-    const auto look = [&](const char* when, int frames) {
-        for (int i = 0; i < frames; ++i) {
-            double wall = 0;
-            const double processor = ProcessorSeconds([&] { wall = Seconds([&] { drive(1); Gfx::Finish(); }); });
-            longest = std::max(longest, wall);
-            std::printf("%s %.1f ms wall %.1f ms processor\n", when, wall * 1000, processor * 1000);
-        }
-    };
-    look("before", 10);
-    camera.screenGrab = true;
-    look("during", 4);
-    look("after", 10);
+    for (int i = 0; i < 30; ++i) {
+        if (i == 10) world.Find<Screenshot>()->screenGrab = true;
+        longest = std::max(longest, Seconds([&] {
+            drive(1);
+            Gfx::Finish();
+        }));
+    }
     std::printf("longest frame around a screenshot of twice the size: %.0f ms\n", 1000 * longest);
 
     rusage usage{};

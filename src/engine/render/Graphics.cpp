@@ -4,6 +4,7 @@
 #include <glm/matrix.hpp>
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cmath>
 #include <utility>
@@ -80,25 +81,42 @@ const std::vector<Camera*>& Graphics::SortedCameras() {
 }
 
 void Graphics::DrawFrame() {
-    if (const Shot shot = std::exchange(m_drawnShot, {}); shot.picture) {
-        Guarded("Taking a picture", nullptr, [&] { shot.take(*shot.picture); });
-    }
-    if (!m_wantedShot.take || !Device::IsReady()) return DrawScreen();
+    Capturing& now = m_capturing;
+    if (std::exchange(now.isDrawn, false)) HandOverPicture();
+    const int size = std::exchange(now.wantedSize, 0);
+    if (size == 0 || !Device::IsReady()) return DrawScreen();
 
-    m_drawnShot = std::exchange(m_wantedShot, {});
-    m_drawnShot.picture = Gfx::MakeScreen(std::clamp(m_drawnShot.size, 1, k_largestCapture));
+    now.take = std::exchange(now.wantedTake, {});
     const std::shared_ptr<Texture> usual = Gfx::Screen();
-    Gfx::SetScreen(m_drawnShot.picture);
+    if (!now.screen || now.samples != Gfx::Samples() || now.screen->Width() != usual->Width() * size ||
+        now.screen->Height() != usual->Height() * size) {
+        now.screen = Gfx::MakeScreen(size);
+        now.samples = Gfx::Samples();
+        Gfx::KeepTemps();
+    }
+    Gfx::SetScreen(now.screen);
     const bool wasOn = std::exchange(m_isOn, true);
     m_isCapturing = !wasOn;
     DrawScreen();
     m_isCapturing = false;
     m_isOn = wasOn;
     Gfx::SetScreen(usual);
+    now.isDrawn = true;
 }
 
-void Graphics::CaptureFrame(int size, std::function<void(const Texture&)> take) {
-    m_wantedShot = {size, std::move(take), nullptr};
+void Graphics::CaptureFrame(int size, std::function<void(const Picture&)> take) {
+    m_capturing.wantedSize = std::clamp(size, 1, k_largestCapture);
+    m_capturing.wantedTake = std::move(take);
+}
+
+void Graphics::HandOverPicture() {
+    auto& pixels = m_capturing.pixels;
+    if (!pixels || pixels.use_count() > 1) pixels = std::make_shared<std::vector<Colour32>>();
+    std::atomic_thread_fence(std::memory_order_acquire);  // who held them has read them
+    Device::Read(*m_capturing.screen, 0, *pixels);
+    const Picture picture{m_capturing.screen->Width(), m_capturing.screen->Height(), pixels};
+    const auto take = std::exchange(m_capturing.take, {});
+    if (take) Guarded("Taking a picture", nullptr, [&] { take(picture); });
 }
 
 void Graphics::DrawScreen() {

@@ -11,6 +11,7 @@
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
 #include "engine/scene/World.h"
+#include "game/shell/Game.h"
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/VorlaScreenBase.h"
 
@@ -27,6 +28,11 @@ void Screenshot::AddKeys() {
 void Screenshot::CheckFields() const {
     if (frameRate <= 0) throw TypeError("frameRate", "must be above 0");
     if (!(timeScaleSpeed > 0)) throw TypeError("timeScaleSpeed", "must be above 0");
+}
+
+// While a stage loads nobody minds the time that the first picture takes.
+void Screenshot::OnWake() {
+    Game::OnLevelLoaded().Add(this, [this](bool) { GetWorld().Service<Graphics>().CaptureFrame(overSize, {}); });
 }
 
 void Screenshot::OnLateFrame() {
@@ -67,18 +73,17 @@ void Screenshot::TakePicture() {
         else LogInfo("Pictures are written to " + realFolder);
     }
     const std::string path = FormatText("{0}/{1:D04} shot.png", {realFolder, GetWorld().Time().frame});
-    GetWorld().Service<Graphics>().CaptureFrame(overSize, [self = Ref<Screenshot>(this), path](const Texture& picture) {
+    GetWorld().Service<Graphics>().CaptureFrame(overSize, [self = Ref<Screenshot>(this), path](const Graphics::Picture& picture) {
         if (self) self->Write(picture, path);
     });
 }
 
-void Screenshot::Write(const Texture& picture, const std::string& path) {
+void Screenshot::Write(const Graphics::Picture& picture, const std::string& path) {
     // A film makes pictures faster than they can be written: it waits instead of filling the memory.
     if (m_writing.size() >= std::max(1u, std::thread::hardware_concurrency())) m_writing.pop_front();
-    const int width = picture.Width(), height = picture.Height();
-    m_writing.push_back(std::async(std::launch::async, [path, width, height, pixels = picture.ReadPixels()] {
-        Texture copy(width, height);
-        copy.SetPixels(pixels);
+    m_writing.push_back(std::async(std::launch::async, [path, picture] {
+        Texture copy(picture.width, picture.height);
+        copy.SetPixels(*picture.pixels);
         const std::vector<std::byte> png = copy.ToPng();
         WriteFile(path, {reinterpret_cast<const char*>(png.data()), png.size()});
     }));

@@ -4,9 +4,8 @@
 #include <future>
 #include <string>
 
+#include "engine/render/Graphics.h"
 #include "engine/scene/Component.h"
-
-class Texture;
 
 // For trailers: `./play --capture` adds keys to the game. G takes a picture, S one of each frame until
 // it is pressed again, H hides the interface or shows it, X passes into slow motion and back.
@@ -24,6 +23,7 @@ public:
 
     static void AddKeys();  // to this world, for all scenes
 
+    void OnWake() override;
     void OnLateFrame() override;
     void OnDestroy() override { m_writing.clear(); }  // waits for the last ones
     void CheckFields() const override;
@@ -32,7 +32,7 @@ private:
     void ReadKeys();
     void ShowInterface(bool isShown);
     void TakePicture();
-    void Write(const Texture& picture, const std::string& path);
+    void Write(const Graphics::Picture& picture, const std::string& path);
     void EaseTime();
 
     std::string realFolder;  // empty until the first picture
