@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
@@ -92,7 +93,12 @@ void Camera::CopySettings(const Camera& other) {
     GetObject().SetPose(other.GetObject().Position(), other.GetObject().Rotation());
 }
 
-void Camera::Render() { GetWorld().Service<Graphics>().Draw(*this, nullptr); }
+void Camera::Render() {
+    auto& graphics = GetWorld().Service<Graphics>();
+    const bool wasOn = std::exchange(graphics.m_isOn, true);
+    graphics.Draw(*this, nullptr);
+    graphics.m_isOn = wasOn;
+}
 
 void Camera::RenderReplaced(const std::shared_ptr<Shader>& shader) {
     if (shader) GetWorld().Service<Graphics>().Draw(*this, shader.get());

@@ -61,7 +61,7 @@ public:
 
     void CopySettings(const Camera& other);  // everything above; the pose too
 
-    // Draws now, whether enabled or not; into m_target, or the screen.
+    // Draws now, whether enabled or not, and also where frames aren't drawn; into m_target, or the screen.
     void Render();
     // With another shader's fragment stage, for scene shaders whose RenderType it
     // knows. Vertex stages stay, so whatever bends there bends here too.

@@ -25,7 +25,7 @@ public:
     ~Graphics();
     static Graphics& Current();
 
-    bool m_isOn = true;              // false skips all drawing, for long simulations
+    bool m_isOn = true;              // false: no frames are drawn, as in long simulations
     bool m_areFacesInverted = false;  // while a mirrored view is drawn
     std::shared_ptr<Material> m_sky;  // null: a gradient in the colours of the air
 

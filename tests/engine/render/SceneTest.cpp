@@ -75,6 +75,13 @@ TEST(Scene, DrawsNothingWhenSwitchedOff) {
     world.Service<Graphics>().m_isOn = false;
     world.Frame(0.02);
     EXPECT_EQ(world.Service<Graphics>().LastFrame().draws, 0);
+
+    Camera& eye = *Camera::Main();
+    eye.m_target = Gfx::Target(64, 32, TextureFormat::RGBA8, 16);
+    eye.Render();
+    EXPECT_GT(Picture(*eye.m_target).At(0.05f, 0.95f).b, 100) << "a picture that is asked for is drawn all the same";
+    eye.m_target = nullptr;
+
     world.Service<Graphics>().m_isOn = true;
     world.Frame(0.02);
     EXPECT_GT(world.Service<Graphics>().LastFrame().draws, 0);

@@ -197,6 +197,7 @@ TEST(Highway, WhoHearsOfItIsLedThere) {
     road.player.Wait(1);
     EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::HighwayUnlockPopup, Value(false)});
     road.player.Wait(0.7);
+    EXPECT_TRUE(road.player.IsSeen("HighwayUnlockPopup/frame/bodyText")) << "the second time, too";
     road.player.Press("HighwayUnlockPopup/frame/confirmButton");
     road.player.Wait(1.5);
     EXPECT_TRUE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE_HTW));

@@ -62,7 +62,7 @@ void UIHighwayUnlockFeaturePopup::OnWake() {
 }
 
 void UIHighwayUnlockFeaturePopup::RefreshContent(const Value& payload) {
-    VorlaScreenBase::RefreshContent(payload);
+    UIConfirmPopup::RefreshContent({});  // its words are those of its file
     if (m_closeButton) m_closeButton->GetObject().SetActive(!payload.AsBool());
     if (Game::HighwayManager()) Highway().ResetAndGetState();
 }
