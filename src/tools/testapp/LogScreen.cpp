@@ -35,6 +35,7 @@ public:
         for (const auto& [name, provider] : log.Providers()) providers.push_back(name);
         m_provider->SetOptions(providers);
         m_threshold->SetOptions(NamesOf<LoggingThreshold>());
+        m_threshold->SetValue(static_cast<int>(Provider()->GetLoggingThreshold()));
         for (const auto& choice : {m_provider, m_threshold}) choice->m_onValueChanged.Add([this] { UpdateThreshold(); });
     }
 

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "engine/input/Input.h"
+#include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Texture.h"
 #include "engine/render/Window.h"
@@ -21,10 +22,17 @@ COMPONENT(PlainScreen)
 
 namespace {
 
+struct SmallWindow {
+    SmallWindow() { Window::OpenOffscreen(160, 90); }
+    ~SmallWindow() {
+        Window::Close();
+        Gfx::SetScreenSize(1280, 720);  // as the next test expects it
+    }
+};
+
 class ScreenshotTest : public testing::Test {
 protected:
     ScreenshotTest() {
-        Window::OpenOffscreen(160, 90);
         m_world.Service<Graphics>();
         Screenshot::AddKeys();
         Frames(1);
@@ -46,6 +54,7 @@ protected:
     }
 
     TestPhone m_phone;
+    SmallWindow m_window;
     World m_world;
     Input& m_input = m_world.Service<Input>();
 };
