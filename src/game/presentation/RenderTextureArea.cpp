@@ -191,7 +191,15 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
                          : target == RenderTarget::Opponent ? m_opponentRenderTexture
                                                             : m_playerRenderTexture;
     FocusOn(Category::PaintJobs, true, false, false);
+    // A rival's truck fills its picture, like the thumbnail of the player's beside it.
+    constexpr float k_rivalZoom = 0.7f;
+    Object* turntable = target == RenderTarget::Opponent ? m_plinth->FindInTree("Turntable") : nullptr;
+    if (turntable) {
+        turntable->SetActive(false);
+        m_camera->m_fieldOfView *= k_rivalZoom;
+    }
     m_camera->Render();
+    if (turntable) turntable->SetActive(true);
 
     // Back to the live show, as the player had turned it.
     if (m_renderOnceLighting) m_renderOnceLighting->SetActive(false);
