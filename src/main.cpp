@@ -46,6 +46,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --scene NAME       start in another scene than "Boot"
   --phone=FILE       how the simulated phone answers: see src/phone/Phone.h
   --automation       let programs on this machine play: see docs/automation.md
+  --test-screens     instead of the game, a screen for each service of the phone, to try it by hand
   --debug-panel      a panel over the game, with a section for each of its managers
   --tournaments      race in seasons against others, whom the phone's server plays:
                      see docs/tournaments.md
@@ -72,6 +73,7 @@ struct Options {
     bool isHeadless = false;
     bool isAutomated = false;
     bool hasTournaments = false;
+    bool areTestScreens = false;
     bool hasDebugPanel = false;
     long frames = 0;  // 0: until somebody quits
     std::string picture;
@@ -94,6 +96,9 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.isAutomated = true;
         } else if (name == "--tournaments") {
             options.hasTournaments = true;
+        } else if (name == "--test-screens") {
+            options.areTestScreens = true;
+            options.scene = "VorlaPlatformBoot";
         } else if (name == "--debug-panel") {
             options.hasDebugPanel = true;
         } else if (name == "--frames" && hasValue && std::atol(arguments[i + 1].c_str()) > 0) {
@@ -237,6 +242,10 @@ int main(int argc, char** argv) {
     if (FindAssetFile("scenes/" + options->scene, ".xml").empty()) {
         LogError("There is no scene '" + options->scene + "' in " + AssetFolder());
         return EXIT_FAILURE;
+    }
+    if (options->areTestScreens) {  // what is bought and stored there isn't the player's
+        TheHost().dataFolder += "/test-screens";
+        TheHost().phoneFolder = TheHost().dataFolder + "/phone";
     }
     if (!TakeDataFolder()) {
         LogError("Another game already plays with " + TheHost().dataFolder + "; GAME_DATA can name another folder");

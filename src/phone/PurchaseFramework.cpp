@@ -9,11 +9,13 @@
 #include "engine/device/Device.h"
 #include "engine/device/Ids.h"
 #include "engine/scene/Resources.h"
+#include "phone/PhoneMessages.h"
 #include "phone/PhoneWindow.h"
 
 namespace {
 
-const PhoneOperation k_connect{"Store.Connect"}, k_buy{"Store.Buy", 0.5}, k_askParent{"Store.AskParent", 60};
+const PhoneOperation k_connect{"Store.Connect"}, k_buy{"Store.Buy", 0.5}, k_askParent{"Store.AskParent", 60},
+    k_tell{"Store.ShowResult"};
 
 constexpr const char* k_kept = "Store";        // between runs
 constexpr double k_secondsToDeliver = 0.1;     // between the payment and the game's hearing of it
@@ -116,7 +118,13 @@ public:
 private:
     bool IsOnline() const { return m_phone.GetWorld().Service<Device>().IsOnline(); }
 
+    // The game may say nothing of a failure, and a parent's yes comes when nobody thinks of it any more.
+    void Tell(const StoreItem& item, const std::string& key) {
+        if (item.words) ShowToast(m_phone, k_tell, item.words->title, m_phone.Words(key), "");
+    }
+
     void Fail(const StoreItem& item, PurchaseFailure reason) {
+        if (reason != PurchaseFailure::UserCancelled) Tell(item, "PHONE_STORE_FAILED");
         if (const auto listener = m_listener.lock()) listener->OnPurchaseFailed(item, reason);
     }
 
@@ -160,6 +168,7 @@ private:
         Keep();
         const OnDeferred& tell = TheHost().isAndroid ? m_configuration.onAndroidDeferred : m_onAppleDeferred;
         if (tell) tell(item.id);
+        Tell(item, "PURCHASE_DEFERRED");
         if (TheHost().isAndroid) Deliver(kept.id);  // which the game must leave open
         AwaitParent(kept);
     }
@@ -187,6 +196,7 @@ private:
         if (answer != PurchaseAnswer::Complete || answered->state != Order::State::Paid) return;
         answered->state = Order::State::Complete;
         Keep();
+        Tell(item, "PHONE_STORE_THANKS");
     }
 
     Order* Find(const std::string& id) {

@@ -1,5 +1,6 @@
 #include "phone/PushMessages.h"
 
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -25,24 +26,33 @@ public:
         });
     }
 
-    void Listen(Listener listener) override {
-        m_listener = std::move(listener);
-        m_phone.Begin(k_register, [this](const Outcome& outcome) {
-            if (outcome.result != PhoneResult::Succeed || !m_listener.OnToken) return;
-            m_listener.OnToken(k_sender, KeptId(TheHost().phoneFolder + "/push-token"));
+    int Listen(Listener listener) override {
+        const int id = ++m_lastId;
+        m_listeners[id] = std::move(listener);
+        m_phone.Begin(k_register, [this, id](const Outcome& outcome) {
+            const auto found = m_listeners.find(id);
+            if (outcome.result != PhoneResult::Succeed || found == m_listeners.end()) return;
+            if (const auto onToken = found->second.OnToken)
+                onToken(k_sender, KeptId(TheHost().phoneFolder + "/push-token"));
         });
         m_phone.After(0, [this] { TellAll(); });
+        return id;
     }
-    void StopListening() override { m_listener = {}; }
+    void StopListening(int listener) override { m_listeners.erase(listener); }
 
 private:
     void TellAll() {
-        if (!m_listener.OnMessage) return;
-        for (const PushMessage& message : std::exchange(m_waiting, {})) m_listener.OnMessage(k_sender, message);
+        if (m_listeners.empty()) return;
+        for (const PushMessage& message : std::exchange(m_waiting, {})) {
+            for (const auto& [id, listener] : std::map(m_listeners)) {
+                if (listener.OnMessage) listener.OnMessage(k_sender, message);
+            }
+        }
     }
 
     Phone& m_phone;
-    Listener m_listener;
+    std::map<int, Listener> m_listeners;
+    int m_lastId = 0;
     std::vector<PushMessage> m_waiting;
 };
 

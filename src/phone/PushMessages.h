@@ -20,6 +20,7 @@ public:
         std::function<void(const std::string& sender, const PushMessage& message)> OnMessage;
     };
     // Registers the phone, which answers with the token. Messages that came before are told in the next frame.
-    virtual void Listen(Listener listener) = 0;
-    virtual void StopListening() = 0;
+    // Gives what StopListening wants.
+    virtual int Listen(Listener listener) = 0;
+    virtual void StopListening(int listener) = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <tuple>
 
 #include "engine/base/Guard.h"
@@ -295,6 +296,20 @@ Physics::~Physics() = default;
 Vec2 Physics::Gravity() const { return FromB2(m_world->solver.GetGravity()); }
 void Physics::SetGravity(Vec2 gravity) {
     if (IsNumber(gravity)) m_world->solver.SetGravity(ToB2(gravity));
+}
+
+void Physics::StartAfresh() {
+    std::vector<b2Body*> running;
+    for (b2Body* body = m_world->solver.GetBodyList(); body; body = body->GetNext()) {
+        if (!body->IsEnabled()) continue;
+        running.push_back(body);
+        body->SetEnabled(false);
+    }
+    // Empty as it is now, it still remembers in which order places became free.
+    auto& pairs = const_cast<b2ContactManager&>(m_world->solver.GetContactManager()).m_broadPhase;
+    std::destroy_at(&pairs);
+    std::construct_at(&pairs);
+    for (b2Body* body : running) body->SetEnabled(true);
 }
 
 std::optional<RayHit> Physics::RayCast(Vec2 from, Vec2 direction, float length, LayerMask layers) const {

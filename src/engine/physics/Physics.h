@@ -61,6 +61,10 @@ public:
     bool DoLayersMeet(int a, int b) const;
     void SetLayersMeet(int a, int b, bool meet);
 
+    // The solver takes touching pairs in an order that depends on all that ever came and went. From here on
+    // the same moves lead to the same places again, to the last digit. For a moment nothing touches.
+    void StartAfresh();
+
     PhysicsWorld& Inside() { return *m_world; }  // for the files in this folder
 
 private:

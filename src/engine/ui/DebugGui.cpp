@@ -113,7 +113,14 @@ DebugGui::DebugGui(World& world) : m_world(world), m_context(ImGui::CreateContex
     style.Colors[ImGuiCol_ScrollbarBg] = {0, 0, 0, 0.2f};
 
     world.Service<Graphics>().Add(*this);
-    world.OnPhase(Phase::Layout, 100, [this] { Run(); });
+    // Who types a name mustn't drive: while a field has the cursor, the game reads idle hands.
+    world.OnPhase(Phase::Pointer, 100, [this] { Cover(m_isTyping); });
+    world.OnPhase(Phase::Layout, 100, [this] {
+        Cover(false);
+        Run();
+        m_isTyping = m_isDrawn && ImGui::GetIO().WantTextInput;
+        Cover(m_isTyping);
+    });
 }
 
 DebugGui::~DebugGui() {
@@ -124,6 +131,10 @@ DebugGui::~DebugGui() {
 void DebugGui::OnDraw(Component& owner, std::function<void()> draw) { m_drawers.push_back({&owner, std::move(draw)}); }
 
 Vec2 DebugGui::Size() const { return Vec2(Gfx::ScreenWidth(), Gfx::ScreenHeight()) / (m_scale > 0 ? m_scale : 1); }
+
+void DebugGui::Cover(bool isCovered) {
+    if (m_isTyping) m_world.Service<Input>().SetCovered(isCovered);
+}
 
 void DebugGui::Run() {
     m_texts.clear();

@@ -97,6 +97,7 @@ private:
         uint32_t frame = 0;  // under which its height is kept
     };
     void Run();
+    void Cover(bool isCovered);
     void StartFrame();
     void MakeLetters();
     void Close();  // what was opened last
@@ -110,7 +111,7 @@ private:
     ImGuiContext* m_context = nullptr;
     std::shared_ptr<Texture> m_letters;
     float m_scale = 0, m_wantedScale = 1;
-    bool m_isDrawn = false;
+    bool m_isDrawn = false, m_isTyping = false;
     std::vector<Drawer> m_drawers;
     std::vector<Open> m_open;
     std::map<std::string, int> m_names;  // how often each was given in this frame

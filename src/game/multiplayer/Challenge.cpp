@@ -47,6 +47,7 @@ void MultiplayerManager::Sync(Done onComplete) {
         },
         [=, this](bool success) {
             if (!success && CheckTournamentHasEnded(cancel)) return;
+            if (!success) SayProblem(LocalisationKeys::PVP_SERVER_UNAVAILABLE);
             PlayerOffers* offers = success && Game::Player() ? Game::Player()->PlayerOffers() : nullptr;
             if (offers) offers->TriggerLeagueOffer(static_cast<int>(m_league));
             onComplete(success);
@@ -86,12 +87,8 @@ void MultiplayerManager::AskForOpponent() {
         [this](bool success) {
             if (!success) {
                 ShowLoadingOverlay(false);
-                if (!CheckTournamentHasEnded([this] { ReturnToMainScreen(true); })) {
-                    UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE,
-                                            LocalisationKeys::FAIL_TO_REFRESH_OPPONENT);
-                    data.m_isOneButton = true;
-                    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
-                }
+                if (!CheckTournamentHasEnded([this] { ReturnToMainScreen(true); }))
+                    SayProblem(LocalisationKeys::FAIL_TO_REFRESH_OPPONENT);
             }
             OnRefreshOpponentComplete(success);
         });

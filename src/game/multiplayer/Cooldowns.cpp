@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 #include "engine/base/Numbers.h"
 #include "engine/base/TextForms.h"
@@ -27,6 +28,10 @@ void MultiplayerManager::SetVehicleCooldown(const std::string& vehicleName, int 
     m_vehicleCooldowns[vehicleName][prestigeLevel] = end ? *end : Game::ServerTime() + TimeSpan::FromHours(k_usualHours);
 }
 
+void MultiplayerManager::SetVehicleCooldown(const std::string& vehicleName, int prestigeLevel, TimeSpan remaining) {
+    SetVehicleCooldown(vehicleName, prestigeLevel, Game::ServerTime() + remaining);
+}
+
 TimeSpan MultiplayerManager::GetCooldown(const std::string& vehicleName, int prestigeLevel) const {
     const DateTime* end = FindCooldown(vehicleName, prestigeLevel);
     return end ? *end - Game::ServerTime() : TimeSpan();
@@ -41,6 +46,19 @@ bool MultiplayerManager::HasAnyVehiclesInCooldown() const {
         return std::ranges::any_of(vehicle.second,
                                    [&](const auto& level) { return HasCooldown(vehicle.first, level.first); });
     });
+}
+
+DateTime MultiplayerManager::GetLastCooldownTime() const {
+    DateTime last;
+    for (const auto& [vehicle, levels] : m_vehicleCooldowns) {
+        for (const auto& [level, end] : levels) last = std::max(last, end);
+    }
+    return last;
+}
+
+std::string MultiplayerManager::GetCooldownTimeAsString(const std::string& vehicleName, int prestigeLevel) const {
+    const DateTime* end = FindCooldown(vehicleName, prestigeLevel);
+    return end ? FormatServerDate(*end) : "";
 }
 
 std::string MultiplayerManager::GetCooldownAsString(const std::string& vehicleName, int prestigeLevel) const {
@@ -97,6 +115,23 @@ void MultiplayerManager::RemoveVehicleCooldown(const std::string& vehicleName, i
                            [=, this] { onComplete(false, CheckTournamentHasEnded(end)); }));
 }
 
+void MultiplayerManager::RemoveAllCooldowns(RemoveCooldownType type) {
+    const auto cooldowns = m_vehicleCooldowns;  // for each one removed leaves the map
+    for (const auto& [vehicle, levels] : std::views::reverse(cooldowns)) {
+        for (const auto& [level, end] : std::views::reverse(levels)) {
+            RemoveVehicleCooldown(vehicle, level, type, [type](bool, bool) {
+                if (type != RemoveCooldownType::ClientOnly) ShowLoadingOverlay(false);
+            });
+        }
+    }
+}
+
+void MultiplayerManager::RemoveAllExpiredCooldowns() {
+    for (auto& [vehicle, levels] : m_vehicleCooldowns) {
+        std::erase_if(levels, [](const auto& level) { return level.second <= Game::ServerTime(); });
+    }
+}
+
 void MultiplayerManager::PayForCooldown(const std::string& vehicleName, int prestigeLevel, RemoveCooldownType type,
                                         std::function<void(bool, bool)> onComplete) {
     const Action retry = [=, this] { PayForCooldown(vehicleName, prestigeLevel, type, onComplete); };
@@ -118,12 +153,7 @@ void MultiplayerManager::PayForCooldown(const std::string& vehicleName, int pres
                 if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->CurrencySpent(spend);
             } else {
                 hasEnded = CheckTournamentHasEnded([this] { ReturnToMainScreen(true); });
-                if (!hasEnded) {
-                    UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE,
-                                            LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
-                    data.m_isOneButton = true;
-                    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
-                }
+                if (!hasEnded) SayProblem(LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
             }
             onComplete(success, hasEnded);
         });

@@ -57,6 +57,12 @@ bool MultiplayerManager::IsConnected(Action retry, Action cancel) {
     return Game::CheckConnection(true, k_timeout, std::move(retry), std::move(cancel));
 }
 
+void MultiplayerManager::SayProblem(LocalisationKeys body) {
+    UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE, body);
+    data.m_isOneButton = true;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+}
+
 Routine MultiplayerManager::Exchange(Call call, Reader read, Done onComplete) {
     ValueMap response;
     bool success = false;

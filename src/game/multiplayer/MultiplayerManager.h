@@ -117,17 +117,25 @@ public:
     void PostResultToServer(Done onComplete);
     RaceResult GetResults(bool getOpponentResults) const;  // as the game counts, before the service has answered
     bool PlayerWonLevel() const;
+    // For the store's events of these names: sells the first pack of gems that pays for a retry.
+    void OnStoreSetup();
+    void OnStoreSetupFailed();
     const std::optional<RaceResult>& PostedResult() const { return m_raceResult; }
 
     // --- Resting trucks. Times are the service's.
     void SetVehicleCooldown(const std::string& vehicleName, int prestigeLevel, std::optional<DateTime> end);
+    void SetVehicleCooldown(const std::string& vehicleName, int prestigeLevel, TimeSpan remaining);
     TimeSpan GetCooldown(const std::string& vehicleName, int prestigeLevel) const;  // negative when it is over
     bool HasCooldown(const std::string& vehicleName, int prestigeLevel) const;
     bool HasAnyVehiclesInCooldown() const;
+    DateTime GetLastCooldownTime() const;  // when all are awake; the first day of all without a resting truck
     std::string GetCooldownAsString(const std::string& vehicleName, int prestigeLevel) const;  // "01:05:03", "READY"
+    std::string GetCooldownTimeAsString(const std::string& vehicleName, int prestigeLevel) const;  // its end, or nothing
     int GetCooldownPremiumCost(const std::string& vehicleName, int prestigeLevel) const;
     void RemoveVehicleCooldown(const std::string& vehicleName, int prestigeLevel, RemoveCooldownType type,
                                std::function<void(bool success, bool hasTournamentEnded)> onComplete);
+    void RemoveAllCooldowns(RemoveCooldownType type);
+    void RemoveAllExpiredCooldowns();
 
     // --- Presents
     void ClaimFreeStamina(Done onComplete);
@@ -145,6 +153,7 @@ private:
     void Ask(Call call, Reader read, Done onComplete) { StartRoutine(Exchange(call, read, onComplete)); }
     Routine Exchange(Call call, Reader read, Done onComplete);
     static bool IsConnected(Action retry, Action cancel);
+    static void SayProblem(LocalisationKeys body);  // with the connection
     ValueMap SeasonArguments() const;
     SaveData* Saved() const;
     static void GoToHub();
@@ -160,6 +169,7 @@ private:
     Routine RestartAfterAdvert();
     UIConfirmPopupData ProblemWithQuit(LocalisationKeys title, LocalisationKeys body, const Action& confirm,
                                        const Action& quit) const;
+    void ShowStoreFailedPopup(const Action& confirm) const;
     struct Run {
         float time;  // s
         int distance;

@@ -6,7 +6,16 @@
 #include "platform/debug/DebugPanel.h"
 
 static void RenderDebug(MultiplayerManager& manager);
-DEBUG_SECTION(MultiplayerManager, "Multiplayer", 90, RenderDebug)
+
+// Only while tournaments are open.
+[[maybe_unused]] static const bool g_section =
+    DebugPanel::Add({.name = "Multiplayer",
+                     .priority = 90,
+                     .find = [](World& world) -> Component* {
+                         MultiplayerManager* manager = world.Find<MultiplayerManager>();
+                         return manager && manager->IsEnabled() ? manager : nullptr;
+                     },
+                     .draw = [](Component& manager) { RenderDebug(static_cast<MultiplayerManager&>(manager)); }});
 
 static void RenderReward(std::optional<TournamentReward>& reward, League league) {
     auto& gui = World::Current().Service<DebugGui>();

@@ -1,5 +1,7 @@
 // After a tournament race: what it brought, and another try.
 
+#include <algorithm>
+
 #include "engine/base/TextForms.h"
 #include "foundation/ResponseHelper.h"
 #include "game/ghosts/RaceRecorder.h"
@@ -8,12 +10,16 @@
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/progression/money/Currency.h"
+#include "game/progression/purchases/IAPManager.h"
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/core/VorlaCore.h"
+#include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
+
+static constexpr std::string_view k_gemPacks[] = {"beta_gems", "gem_pack_"};  // what their ids contain
 
 // --- Who won
 
@@ -127,9 +133,7 @@ void MultiplayerManager::RestartLevel(bool fromAdvert) {
 
     const int missing = m_retryCost - Game::Currency()->GetBalance(Currency::k_premium);
     if (missing > 0 && Game::State() == Game::GameState::Beta) {
-        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup,
-                                      ProblemWithQuit(LocalisationKeys::POPUP_SORRY,
-                                                      LocalisationKeys::PLAY_STORE_UNAVAILABLE_BODY, cancel, {}));
+        ShowStoreFailedPopup(cancel);
     } else if (missing > 0) {
         NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, cancel);
         data.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
@@ -142,6 +146,29 @@ void MultiplayerManager::RestartLevel(bool fromAdvert) {
         data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
         VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
     }
+}
+
+void MultiplayerManager::OnStoreSetup() {
+    const auto paysRetry = [this](const auto& product) {
+        const bool isPack = std::ranges::any_of(k_gemPacks, [&](std::string_view name) { return product.first.find(name) != std::string::npos; });
+        return isPack && product.second->m_nQuantity >= m_retryCost;
+    };
+    const VorlaStore::Catalogue& products = VorlaStore::GetProductList();
+    const auto pack = std::ranges::find_if(products, paysRetry);
+    if (pack != products.end()) Game::IAPManager()->StartPurchase(pack->first);
+    OnRestartComplete(false);
+}
+
+void MultiplayerManager::OnStoreSetupFailed() {
+    ShowLoadingOverlay(false);
+    ShowStoreFailedPopup({});
+    OnRestartComplete(false);
+}
+
+void MultiplayerManager::ShowStoreFailedPopup(const Action& confirm) const {
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup,
+                                  ProblemWithQuit(LocalisationKeys::POPUP_SORRY,
+                                                  LocalisationKeys::PLAY_STORE_UNAVAILABLE_BODY, confirm, {}));
 }
 
 void MultiplayerManager::OnUseRetry(RetryType type) {

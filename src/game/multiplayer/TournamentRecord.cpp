@@ -96,6 +96,7 @@ void TournamentRecord::ReadSync(const ResponseHelper& answer) {
 
     m_vehicleCooldowns.clear();
     for (const ValueMap& cooldown : answer.GetList<ValueMap>("vehicleCooldowns")) ReadCooldown(ResponseHelper(cooldown));
+    m_leaderboard.Clear();
     if (answer.ContainsKey("leaderboard")) ReadLeaderboard(Part(answer, "leaderboard"));
 }
 

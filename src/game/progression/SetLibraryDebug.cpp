@@ -42,7 +42,7 @@ void SetLibrary::RenderDebug() {
         }
         if (stage.HasLeaderboard()) {
             const TimeSpan wait = stage.Leaderboard()->TimeToNextGet();
-            if (wait > TimeSpan()) gui.Label("Time to next leaderboard get: " + FormatSpan(wait));
+            if (wait > TimeSpan()) gui.Label("Time to next leaderboard get: " + DebugPanel::Countdown(wait));
             if (gui.Button("Update Leaderboard")) stage.Leaderboard()->GetSocialLeaderboard(true);
         }
         gui.End();

@@ -9,6 +9,7 @@
 #include <limits>
 
 #include "engine/physics/Body.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Material.h"
 #include "engine/render/Renderer.h"
 #include "foundation/EventCodes.h"
@@ -180,6 +181,7 @@ void Level::TellTrucksTheEnvironment() {
 void Level::PutTruckOnStart() {
     if (m_stageInfo) SetupOpponent();
     if (m_truckController) Place(*m_truckController, false, {k_startX, m_truckController->m_spawnHeight});
+    GetWorld().Service<Physics>().StartAfresh();
 }
 
 // --- The run

@@ -1,5 +1,7 @@
 #include "platform/analytics/AnalyticsProviders.h"
 
+#include <algorithm>
+
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
@@ -70,16 +72,24 @@ const Settings* ChooseSettings(const std::vector<const Settings*>& all, const st
 }
 
 std::vector<VorlaAnalyticsConfiguration::Module> AnalyticsModules() {
+    if (TheHost().kind == HostKind::Editor) return AnalyticsModules({"EditorAnalyticsProvider"});
+    return AnalyticsModules({"AmplitudeAnalytics", "AppsflyerAnalytics", "FirebaseAnalytics", "FirebaseCrashyltics",
+                             "VorlaSupportAnalytics"});
+}
+
+std::vector<VorlaAnalyticsConfiguration::Module> AnalyticsModules(const std::vector<std::string_view>& names) {
     const AnalyticsSettings settings = ReadSettings();
-    if (TheHost().kind == HostKind::Editor)
-        return {MakeModule<EditorAnalyticStrategy, EditorProviderConfiguration>(settings, "EditorAnalyticsProvider")};
-    return {
-        MakeModule<AmplitudeAnalyticsStrategy, AmplitudeAnalyticsConfiguration>(settings, "AmplitudeAnalytics"),
-        MakeModule<AppsflyerAnalyticsStrategy, AppsflyerAnalyticsConfiguration>(settings, "AppsflyerAnalytics"),
-        MakeModule<FirebaseAnalyticsStrategy, Settings>(settings, "FirebaseAnalytics"),
-        MakeModule<FirebaseCrashlyticsStrategy, FirebaseCrashlyticsConfiguration>(settings, "FirebaseCrashyltics"),
-        MakeModule<VorlaSupportStrategy, Settings>(settings, "VorlaSupportAnalytics"),
+    std::vector<VorlaAnalyticsConfiguration::Module> modules;
+    const auto add = [&]<class Strategy, class T = Settings>(const char* name) {
+        if (std::ranges::count(names, name)) modules.push_back(MakeModule<Strategy, T>(settings, name));
     };
+    add.operator()<AmplitudeAnalyticsStrategy, AmplitudeAnalyticsConfiguration>("AmplitudeAnalytics");
+    add.operator()<AppsflyerAnalyticsStrategy, AppsflyerAnalyticsConfiguration>("AppsflyerAnalytics");
+    add.operator()<FirebaseAnalyticsStrategy>("FirebaseAnalytics");
+    add.operator()<FirebaseCrashlyticsStrategy, FirebaseCrashlyticsConfiguration>("FirebaseCrashyltics");
+    add.operator()<EditorAnalyticStrategy, EditorProviderConfiguration>("EditorAnalyticsProvider");
+    add.operator()<VorlaSupportStrategy>("VorlaSupportAnalytics");
+    return modules;
 }
 
 std::shared_ptr<IAttributionProvider> MakeAttributionProvider() {

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/analytics/VorlaAnalytics.h"
@@ -59,4 +60,6 @@ const AnalyticsProviderConfiguration* ChooseSettings(const std::vector<const Ana
 
 // The services that this device reports to, in the order in which they hear things. A developer's editor has its own.
 std::vector<VorlaAnalyticsConfiguration::Module> AnalyticsModules();
+// Those of these names, in that same order: "AmplitudeAnalytics".
+std::vector<VorlaAnalyticsConfiguration::Module> AnalyticsModules(const std::vector<std::string_view>& names);
 std::shared_ptr<IAttributionProvider> MakeAttributionProvider();

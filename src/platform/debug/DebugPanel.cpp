@@ -1,7 +1,9 @@
 #include "platform/debug/DebugPanel.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "engine/base/TextForms.h"
 #include "engine/render/Gfx.h"
 #include "engine/scene/World.h"
 #include "foundation/EventCodes.h"
@@ -152,6 +154,10 @@ bool DebugPanel::BeginEntry(DebugGui& gui, const std::string& title, bool& isOpe
     gui.BeginFrame(CloseButtonStyle());
     if (gui.Button(title, {.style = TitleStyle()})) isOpen = false;
     return true;
+}
+
+std::string DebugPanel::Countdown(TimeSpan left) {
+    return FormatSpan(TimeSpan::FromSeconds(std::floor(std::max(left.TotalSeconds(), 0.0))));
 }
 
 bool DebugPanel::DebugIntControls(const std::string& label, int32_t& value, int32_t min, int32_t max,

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/DateTime.h"
 #include "engine/base/Text.h"
 #include "engine/ui/DebugGui.h"
 #include "engine/ui/EventSystem.h"
@@ -47,6 +48,7 @@ public:
     static DebugStyle TitleStyle();
     // An entry of such a list. True while it is open; then call gui.End() after its content.
     static bool BeginEntry(DebugGui& gui, const std::string& title, bool& isOpen);
+    static std::string Countdown(TimeSpan left);  // whole seconds, not below none
     // "Level  -  3  +". True when it was changed.
     static bool DebugIntControls(const std::string& label, int32_t& value, int32_t min, int32_t max, int32_t increment);
 

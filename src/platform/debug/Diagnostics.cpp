@@ -13,14 +13,21 @@ COMPONENT(FPSCounter)
 COMPONENT(Diagnostics)
 
 void FPSCounter::OnWake() {
-    m_textMesh = Find<TextRenderer>();
     if (MinFPS == 0) MinFPS = 58;
 }
 
-bool FPSCounter::IsShowing() const { return m_textMesh && m_textMesh->IsEnabled(); }
+TextRenderer* FPSCounter::Text() const { return Find<TextRenderer>(); }
+bool FPSCounter::IsShowing() const { return Text() && Text()->IsEnabled(); }
 
 void FPSCounter::SetIsShowing(bool isShowing) {
-    if (m_textMesh) m_textMesh->SetEnabled(isShowing);
+    if (!Text()) return;
+    Text()->SetEnabled(isShowing);
+    if (isShowing && m_previousFPS > 0) ShowRate();
+}
+
+void FPSCounter::ShowRate() {
+    Text()->m_text = FormatText("FPS: {0}", {m_previousFPS});
+    Text()->m_colour = m_previousFPS < MinFPS ? Colour{1, 0, 0, 1} : Colour{0, 1, 0, 1};
 }
 
 void FPSCounter::OnFrame() {
@@ -35,13 +42,10 @@ void FPSCounter::OnFrame() {
 
 void FPSCounter::Take(int32_t rate) {
     if (rate == m_previousFPS) return;
-    if (IsShowing()) {
-        m_textMesh->m_text = FormatText("FPS: {0}", {rate});
-        m_textMesh->m_colour = rate < MinFPS ? Colour{1, 0, 0, 1} : Colour{0, 1, 0, 1};
-    }
+    m_previousFPS = rate;
+    if (IsShowing()) ShowRate();
     MinSinceLastReset = MinSinceLastReset == 0 ? rate : std::min(MinSinceLastReset, rate);
     MaxSinceLastReset = std::max(MaxSinceLastReset, rate);
-    m_previousFPS = rate;
 }
 
 void Diagnostics::CheckFields() const {

@@ -23,8 +23,9 @@ public:
 
 private:
     void Take(int32_t rate);
+    void ShowRate();
+    TextRenderer* Text() const;  // on the same object
 
-    Ref<TextRenderer> m_textMesh;
     float m_timeUntilUpdate = 1;  // s
     int32_t m_updateCount = 0, m_previousFPS = 0;
 };

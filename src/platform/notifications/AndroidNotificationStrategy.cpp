@@ -99,7 +99,9 @@ void AndroidNotificationStrategy::SetPushNotificationHandler(PushNotificationHan
 }
 
 void AndroidNotificationStrategy::InitializeFirebase() {
-    World::Current().Service<Phone>().Get<PushMessages>().Listen(
+    PushMessages& messages = World::Current().Service<Phone>().Get<PushMessages>();
+    messages.StopListening(m_pushListener);
+    m_pushListener = messages.Listen(
         {.OnToken =
              [](const std::string& sender, const std::string& token) {
                  VorlaCore::Log("VorlaNotifications::PushTokenReceived. Registration token " +
@@ -116,7 +118,7 @@ void AndroidNotificationStrategy::InitializeFirebase() {
 
 void AndroidNotificationStrategy::Shutdown() {
     Service().SetOnReceived({});
-    World::Current().Service<Phone>().Get<PushMessages>().StopListening();
+    World::Current().Service<Phone>().Get<PushMessages>().StopListening(m_pushListener);
 }
 
 // --- Which name has which id

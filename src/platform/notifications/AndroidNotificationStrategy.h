@@ -41,5 +41,6 @@ private:
 
     Ids m_notifications;  // by name
     int32_t m_vorlaNotificationId = 0;  // of the last one scheduled
+    int m_pushListener = 0;
     Ref<PushNotificationHandler> m_pushNotificationHandler;
 };

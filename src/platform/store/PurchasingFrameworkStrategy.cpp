@@ -85,9 +85,7 @@ void PurchasingFrameworkStrategy::RequestProducts(bool force) {
 
     PurchaseFramework::Configuration configuration;
     for (const auto& [id, product] : m_storeProducts) configuration.products.push_back({id, product->m_bIsConsumable});
-    configuration.onAndroidDeferred = [store = Ref<VorlaStore>(m_storeParent)](const std::string& id) {
-        if (store) store->PurchaseDeferred(id);
-    };
+    configuration.onAndroidDeferred = HearOfDeferred();
     m_storeParent->GetWorld().Service<Phone>().Get<PurchaseFramework>().Initialize(m_storeListener, configuration);
     m_storeParent->StartRoutine(GiveUpOnList(++m_numRequests));
 }
@@ -103,9 +101,7 @@ void PurchasingFrameworkStrategy::OnInitialized(PurchaseStore* store, PurchaseEx
     if (!store || !extensions) return ProductListRequestFailed();
 
     for (const StoreItem& item : store->Items()) TakeOver(item);
-    extensions->SetAppleDeferredListener([parent = Ref<VorlaStore>(m_storeParent)](const std::string& id) {
-        if (parent) parent->PurchaseDeferred(id);
-    });
+    extensions->SetAppleDeferredListener(HearOfDeferred());
     m_isConnecting = false;
     m_storeParent->StoreSetup();
     WaitingForProductList = false;
@@ -197,6 +193,14 @@ Routine PurchasingFrameworkStrategy::GiveUpOnPurchase(int purchase) {
 
 void PurchasingFrameworkStrategy::EndWaitingFor(const std::string& productId) {
     if (productId == m_purchase) IsWaitingForPurchaseToComplete = false;  // and not for what comes late
+}
+
+PurchaseExtensions::OnDeferred PurchasingFrameworkStrategy::HearOfDeferred() {
+    return [this, store = Ref<VorlaStore>(m_storeParent)](const std::string& id) {
+        if (!store) return;  // nor is this one
+        EndWaitingFor(id);
+        store->PurchaseDeferred(id);
+    };
 }
 
 PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {

@@ -54,6 +54,7 @@ private:
     void OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason);
     void Fail(const std::string& productId, PurchaseFailure reason);
     void EndWaitingFor(const std::string& productId);
+    PurchaseExtensions::OnDeferred HearOfDeferred();
     Routine GiveUpOnList(int request);
     Routine GiveUpOnPurchase(int purchase);
     void Log(std::string_view format, const std::vector<Value>& arguments) const;

@@ -211,4 +211,26 @@ TEST_F(BodyTest, NumbersThatAreNoneAreTurnedAway) {
     EXPECT_TRUE(std::isfinite(crate.Position().x + crate.Position().y));
 }
 
+// A recorded run is driven again to the last digit, however many stages lay between.
+TEST_F(BodyTest, TheSameFallEndsTheSameWhateverWasSimulatedBefore) {
+    MakeGround({{-50, 0}, {50, 0}});
+    const auto fall = [&] {
+        std::string pile = "<object name='Pile'>";
+        for (int i = 0; i < 30; ++i) {
+            pile += "<object name='Crate' at='" + std::to_string(0.31 * (i % 4)) + " " + std::to_string(1 + 0.9 * i) +
+                    " 0'><Body mass='2'/><BoxCollider size='1 0.6'/></object>";
+        }
+        Object& made = Make((pile + "</object>").c_str());
+        m_world.Service<Physics>().StartAfresh();
+        Run(4);
+        std::vector<Vec2> places;
+        for (const Body* body : made.FindAllInChildren<Body>()) places.push_back(body->Position());
+        DestroyNow(&made);
+        return places;
+    };
+    const std::vector<Vec2> first = fall();
+    EXPECT_EQ(fall(), first);
+    EXPECT_EQ(fall(), first);
+}
+
 }  // namespace

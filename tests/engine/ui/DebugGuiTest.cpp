@@ -114,8 +114,12 @@ TEST(DebugGui, HandsPressAndType) {
     run();
     input.Release(Key::Backspace);
     input.Type("o");
+    input.Press(Key::D);
     run();
     EXPECT_EQ(panel.m_name, "Zoo");
+    EXPECT_FALSE(input.IsDown(Key::D)) << "nobody drives meanwhile";
+    press({50, 125});
+    EXPECT_TRUE(input.IsDown(Key::D));
 }
 
 }  // namespace

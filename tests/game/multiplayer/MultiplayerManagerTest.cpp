@@ -89,7 +89,7 @@ TEST_F(Tournament, IsClosedWhateverItsFlagsSay) {
     MultiplayerManager& manager = Manager();
     manager.SetIsInMultiplayer(true);
     manager.SetIsInChallenge(true);
-    manager.SetVehicleCooldown("Micro", 0, {});
+    manager.SetVehicleCooldown("Micro", 0, std::nullopt);
     manager.SetStatusFromServer(ResponseHelper(Running()));
     clock.Advance(3600);
     EXPECT_FALSE(manager.IsInMultiplayer() || manager.IsInChallenge() || manager.ShowTutorial() ||
@@ -178,6 +178,10 @@ TEST_F(Tournament, ReadsChallengeAndTable) {
     EXPECT_EQ(Manager().GetLeaderboardEntry(40)->m_name, "Ann");
     EXPECT_EQ(Manager().GetLeaderboardEntry(2)->m_premiumCurrency, 0) << "there are fewer prizes than players";
 
+    Manager().Sync([](bool) {});
+    ASSERT_TRUE(Sync());
+    EXPECT_EQ(Manager().NumLeaderboardEntries(), 3) << "two answers at once are one table";
+
     // Without a rival, somebody who came with the stage.
     Game::ReplayManager()->LoadReplays(2);
     answers["sync"]["opponent"] = ValueMap{{"name", "Somebody"}};
@@ -231,6 +235,26 @@ TEST_F(Tournament, TellsHowLongATruckRests) {
         Manager().SetVehicleCooldown("Micro", 0, Game::ServerTime() + TimeSpan::FromSeconds(seconds));
         EXPECT_EQ(Manager().GetCooldownAsString("Micro", 0), text);
     }
+}
+
+TEST_F(Tournament, ForgetsWhichTrucksRested) {
+    Open();
+    answers["tournamentStatus"] = Running();
+    SyncStatus();
+    MultiplayerManager& manager = Manager();
+    EXPECT_EQ(manager.GetLastCooldownTime(), DateTime());
+    const DateTime evening = Game::ServerTime() + TimeSpan::FromHours(5);
+    manager.SetVehicleCooldown("Micro", 1, evening);
+    manager.SetVehicleCooldown("Micro", 0, TimeSpan::FromHours(1));
+    manager.SetVehicleCooldown("Buggy", 0, TimeSpan::FromHours(-1));
+    EXPECT_EQ(manager.GetLastCooldownTime(), evening);
+    EXPECT_EQ(manager.GetCooldownTimeAsString("Micro", 1), FormatServerDate(evening));
+    manager.RemoveAllExpiredCooldowns();
+    EXPECT_EQ(manager.GetCooldownTimeAsString("Buggy", 0), "");
+    EXPECT_TRUE(manager.HasCooldown("Micro", 0) && manager.HasCooldown("Micro", 1));
+    manager.RemoveAllCooldowns(MultiplayerManager::RemoveCooldownType::ClientOnly);
+    EXPECT_FALSE(manager.HasAnyVehiclesInCooldown());
+    EXPECT_TRUE(popups.empty() && !question);
 }
 
 TEST_F(Tournament, WakesATruckForFuelOnceThePlayerAgrees) {

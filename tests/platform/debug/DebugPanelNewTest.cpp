@@ -1,13 +1,19 @@
 #include <gmock/gmock.h>
 
-#include "engine/scene/Template.h"
+#include <cstdlib>
+
+#include "engine/render/Gfx.h"
+#include "engine/render/Window.h"
 #include "engine/scene/World.h"
+#include "engine/ui/UISystem.h"
 #include "platform/debug/DebugPanelNew.h"
 
 namespace {
 
 TEST(DebugPanelNew, MakesAButtonForEachSection) {
+    Window::OpenOffscreen(1280, 720);
     World world;
+    world.Service<UISystem>();
     DebugPanelNew::RegisterSection("Early", 90, [] {});
     EXPECT_FALSE(DebugPanelNew::Exists());
     DebugPanelNew& panel = *DebugPanelNew::Create();
@@ -30,6 +36,10 @@ TEST(DebugPanelNew, MakesAButtonForEachSection) {
     for (const Object* button : panel.m_scrollContent->Children())
         buttons.push_back(button->FindInChildren<UIText>()->GetText());
     EXPECT_THAT(buttons, testing::ElementsAre("Game", "Trucks", "Ads"));
+    if (const char* folder = std::getenv("PICTURES")) {
+        for (int i = 0; i < 3; ++i) world.Frame(0.02);
+        ASSERT_TRUE(Gfx::Screen()->SaveImage(std::string(folder) + "/debug-panel-new.png"));
+    }
     panel.Show(false);
     EXPECT_FALSE(DebugPanelNew::IsOpen());
     EXPECT_THAT(heard, testing::ElementsAre(true, false, true, false));

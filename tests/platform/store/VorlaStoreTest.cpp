@@ -171,6 +171,16 @@ TEST_F(Store, AParentMayAnswerWhileTheGameIsClosed) {
     EXPECT_EQ(shop.Gems(), 2000);
 }
 
+TEST_F(Store, WhoWaitsForAParentHasNotFailed) {
+    for (const bool isAndroid : {true, false}) {
+        TheHost().isAndroid = isAndroid;
+        Shop shop;
+        shop.Open();
+        shop.world.Service<Phone>().SetNext("Store.AskParent", "after 3600 succeed");
+        EXPECT_THAT(shop.Buy("gems.pocket", "fail AskParent", 40), ElementsAre("start gems.pocket", "deferred gems.pocket"));
+    }
+}
+
 TEST_F(Store, APaymentThatCannotBeSavedComesAgainAndCountsOnce) {
     {
         Shop shop;

@@ -13,14 +13,17 @@
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
+#include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/TestPhone.h"
 #include "platform/debug/DebugPanel.h"
+#include "platform/debug/Diagnostics.h"
 #include "platform/localisation/Language.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "tools/debug/DebugTools.h"
+#include "tools/tournaments/TournamentService.h"
 
 using testing::IsEmpty;
 
@@ -52,6 +55,17 @@ struct DebugSections : testing::Test {
     std::set<std::string> Controls() const { return {gui.Controls().begin(), gui.Controls().end()}; }
 };
 
+TEST(DebugPanel, CostsNothingUnlessItIsAskedFor) {
+    TestPhone phone;
+    World world;
+    LoadSceneFile("Boot");
+    for (int i = 0; i < 300 && !Game::Level(); ++i) world.Frame(1 / 30.0);
+    ASSERT_TRUE(Game::Level());
+    EXPECT_FALSE(DebugPanel::Exists());
+    EXPECT_FALSE(Diagnostics::Exists());
+    EXPECT_FALSE(world.ServiceIfMade<DebugGui>());
+}
+
 // What they are for, or what this game says where it has no server.
 bool IsExpected(const std::string& error) {
     constexpr const char* k_expected[] = {"from Debug Panel",
@@ -73,10 +87,12 @@ bool IsOneOfMany(const std::string& control) {
 TEST_F(DebugSections, DoWhatTheirButtonsSay) {
     const std::set<std::string> endTheGame = {"Force Crash - Access Violation", "Access Violation",
                                               "Clear Cloud Profile & Local Save"};
+    OpenTournaments(world);
     Start();
     std::vector<std::string> sections;
     for (const auto& section : DebugPanel::Get()->Sections()) sections.push_back(section.sName);
-    EXPECT_GE(sections.size(), 26u);
+    EXPECT_GE(sections.size(), 28u);
+    EXPECT_THAT(sections, testing::Contains("Multiplayer"));
     const std::set<std::string> frame = Controls();
     for (const std::string& section : sections) {
         if (section == "Save Game") continue;
@@ -121,6 +137,12 @@ TEST_F(DebugSections, ChangeTheGame) {
     Press("Speed");  // its slider
     EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Tank")->IsMaxUpgraded(UpgradePart::Speed));
     Press("Trucks");
+
+    EXPECT_FALSE(Diagnostics::Get()->Counter()->IsShowing());
+    Press("Diagnostics");
+    Press("Toggle FPS");
+    EXPECT_TRUE(Diagnostics::Get()->Counter()->IsShowing());
+    Press("Diagnostics");
 
     Press("Language");
     Press("DE");

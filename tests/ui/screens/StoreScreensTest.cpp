@@ -97,7 +97,7 @@ TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
 
 TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
     OpenStore();
-    EXPECT_FALSE(player.IsSeen("tabRoot")) << "the starter offer has just begun";
+    EXPECT_TRUE(player.IsSeen("tabRoot")) << "also for the offer that has just begun";
     player.Strike(Key::Escape);
     player.Wait(1);
     SaveManager::Current()->GetDataForStage(3)->m_totalRuns = 1;
@@ -124,6 +124,7 @@ TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
     player.Press("offer.tank.early/buyButton");
     ASSERT_TRUE(Waits(4, [&] { return IsOn(ScreenNames::VehicleSelect); }));
     EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Tank")->IsUnlocked());
+    EXPECT_TRUE(Waits(1, [&] { return !IsOpen(PopupNames::Store); })) << "or nobody sees it";
     std::erase_if(errors, [](const std::string& error) { return error.find("analytics event") != error.npos; });
 }
 

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "engine/base/Clock.h"
 #include "engine/base/TextForms.h"
@@ -12,8 +11,6 @@
 
 DEBUG_SECTION(AdsManager, "Ads", 100, &AdsManager::RenderDebug)
 
-static std::string WholeSeconds(double seconds) { return FormatSpan(TimeSpan::FromSeconds(std::floor(seconds))); }
-
 void AdsManager::RenderDebug() {
     auto& gui = GetWorld().Service<DebugGui>();
     if (VorlaCore::IsDeviceTV()) return gui.Label("Ads disabled on TV devices.");
@@ -22,7 +19,7 @@ void AdsManager::RenderDebug() {
     gui.Label("Current W2E ad state: " + std::to_string(m_adState));
     const TimeSpan wait = TimeToNextAd();
     gui.BeginRow();
-    gui.Label("Watch to earn: " + (wait > TimeSpan() ? WholeSeconds(wait.TotalSeconds()) : "READY"));
+    gui.Label("Watch to earn: " + (wait > TimeSpan() ? DebugPanel::Countdown(wait) : "READY"));
     if (gui.Button("Start Cooldown"))
         SetW2ENextAdAvailableTime(UtcNow() + TimeSpan::FromSeconds(m_w2eCooldownTime * 3600));
     if (gui.Button("Fake Watch Ad")) CountW2EView();
@@ -40,7 +37,8 @@ void AdsManager::RenderDebug() {
     m_rewardPopupEnabledSpenders = gui.Toggle("Timed Reward Popup Enabled for Spenders", m_rewardPopupEnabledSpenders);
     if (gui.Button("Reset Reward Popup Data")) RewardPopupReset();
     gui.Label(FormatText("Rewards Watched: {0} of a maximum of {1}", {m_numRewardPopupsShown, m_rewardPopupsPerTime}));
-    gui.Label("Time remaining till reset: " + WholeSeconds(std::max(SecondsUntilNextRewardPopup(), 0.0)));
+    gui.Label("Time remaining till reset: " +
+              DebugPanel::Countdown(TimeSpan::FromSeconds(SecondsUntilNextRewardPopup())));
     gui.Label(FormatText("Number of races this session: {0} ", {Game::NumRacesThisSession()}));
     constexpr int k_most = 100;
     DebugPanel::DebugIntControls("Races between popups: ", m_numRacesBetweenRewardPopups, 0, k_most, 1);

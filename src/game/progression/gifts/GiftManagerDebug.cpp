@@ -11,6 +11,6 @@ void GiftManager::RenderDebug() {
     gui.Label("Time of Next Consecutive Gift: " + FormatDate(m_timeNextConsecutiveGiftAvailable));
     const TimeSpan wait = TimeToNextConsecutiveGift();
     if (wait.Seconds() <= 0) return;
-    gui.Label("Time to next gift available: " + FormatSpan(wait));
+    gui.Label("Time to next gift available: " + DebugPanel::Countdown(wait));
     if (gui.Button("Unlock now")) SetTimeNextConsecutiveGiftAvailable(Game::ServerTime());
 }

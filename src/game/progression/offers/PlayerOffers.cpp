@@ -28,6 +28,7 @@ using Log = VorlaLoggingController;
 using OfferType = PlayerOffers::OfferData::Type;
 
 constexpr double k_secondsBetweenChecks = 1;
+constexpr double k_longestWaitForOffers = 10;  // s
 constexpr int k_runsBeforeStarterOffer = 5;
 constexpr double k_daysBeforeNextOffer = 5;
 constexpr int32_t k_earlyTankStage = 3, k_lateTankStage = 21;
@@ -82,7 +83,10 @@ void PlayerOffers::Subscribe() {
             RefreshOffersAndReceipts();
         });
     });
-    SubscribeTo(BootCodes::BOOT_GameInitialized, [this] { RefreshOffersAndReceipts(); });
+    SubscribeTo(BootCodes::BOOT_GameInitialized, [this] {
+        RefreshOffersAndReceipts();
+        StartRoutine(StopWaitingForOffers());
+    });
     SubscribeTo(GameEventCode::Products_StorePurchaseConfirmed,
                 [this](const EnumValue&, const Value& productId) { OnPurchaseConfirmed(productId.AsText()); });
     SubscribeTo(UIEventCode::Offer_Trigger, [this](const EnumValue&, const Value& parameter) {
@@ -118,6 +122,13 @@ Routine PlayerOffers::Refresh() {
     FindStarterOffer();
     m_nextOfferRefreshTime = GetWorld().Time().real + m_refreshInterval;
     CheckForAvailableOffers();
+    GivePaidOffers();
+}
+
+// Remote values may not come at all, but what was paid for does.
+Routine PlayerOffers::StopWaitingForOffers() {
+    co_await RealSeconds(k_longestWaitForOffers);
+    m_hasWaitedForOffers = true;
     GivePaidOffers();
 }
 
@@ -468,11 +479,11 @@ void PlayerOffers::OnPurchaseConfirmed(const std::string& productId) {
     if (!GetOfferBundleByProductId(productId)) return;  // gems and the like
     const std::string waiting = VorlaPlayerPrefs::GetString(k_paidKey);
     VorlaPlayerPrefs::SetString(k_paidKey, waiting + productId + " ");
-    if (m_networkOffersReceived && m_canCheckOfferAvailability) GivePaidOffers();
+    if (m_canCheckOfferAvailability) GivePaidOffers();
 }
 
 void PlayerOffers::GivePaidOffers() {
-    if (!m_networkOffersReceived) return;
+    if (!m_networkOffersReceived && !m_hasWaitedForOffers) return;
     for (std::string waiting = VorlaPlayerPrefs::GetString(k_paidKey); waiting.find(' ') != waiting.npos;
          waiting = VorlaPlayerPrefs::GetString(k_paidKey)) {
         const SavedAsOne together;

@@ -154,6 +154,7 @@ protected:
 
 private:
     Routine Refresh();
+    Routine StopWaitingForOffers();
     void ReceiveOffer(const Value& description);
     Receipt TakeReceipt(const Value& receipt);
     void FindStarterOffer();
@@ -173,6 +174,7 @@ private:
     std::vector<Offer> m_availableOffers;
     std::map<GUID, bool> m_expandDebug;
     bool m_hasCheckedAvailability = false, m_canCheckOfferAvailability = false, m_hasShownOfferThisSession = false;
+    bool m_hasWaitedForOffers = false;
     double m_nextOfferRefreshTime = 0, m_nextAvailabiltyCheckTime = 0;  // real s; 0: none is due
     GUID m_starterOfferGUID;
     Offer m_lastOfferTriggered;

@@ -81,19 +81,19 @@ bool IAPManager::StartPurchase(const std::string& productId) {
     VorlaCore::Log("IAPManager: starting purchase of " + productId);
     m_purchaseProductId = productId;
     m_hasStarted = false;
-    if (VorlaStore::IsStoreSetup()) return StartStorePurchase();
-    VorlaStore::RequestProductList(false);
-    return true;
+    if (!VorlaStore::IsStoreSetup()) {
+        VorlaStore::RequestProductList(false);
+        return true;
+    }
+    const bool hasStarted = StartStorePurchase();
+    if (!hasStarted) m_purchaseProductId.clear();  // free for the next one
+    return hasStarted;
 }
 
-// False, and free for the next one, when the store refuses.
+// False when the store refuses.
 bool IAPManager::StartStorePurchase() {
-    if (m_hasStarted) return true;  // the store was set up twice
-    m_hasStarted = true;
-    const std::string productId = m_purchaseProductId;
-    if (VorlaStore::StartPurchaseStoreProduct(productId)) return true;
-    m_purchaseProductId.clear();
-    return false;
+    if (std::exchange(m_hasStarted, true)) return true;  // the store was set up twice
+    return VorlaStore::StartPurchaseStoreProduct(m_purchaseProductId);
 }
 
 void IAPManager::OnPurchaseComplete(const std::string& productId, bool isActualSale) {

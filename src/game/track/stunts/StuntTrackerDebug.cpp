@@ -34,7 +34,7 @@ void StuntTracker::RenderDebug() {
         gui.EndRow();
     }
     const TimeSpan left = *time - UtcNow();
-    gui.Label("Time until next unlock: " + (left.ticks > 0 ? FormatSpan(left) : "READY"));
+    gui.Label("Time until next unlock: " + (left.ticks > 0 ? DebugPanel::Countdown(left) : "READY"));
     gui.BeginRow();
     if (gui.Button("Reset Timer")) ResetUnlockTime();
     if (gui.Button("Lock now")) SetXP(k_lockedXp);

@@ -385,10 +385,13 @@ void UIVehicleSelectScreen::OnTopBarTab() {
 void UIVehicleSelectScreen::OnBackButton() {
     const VorlaScreenManager* manager = Game::ScreenManager();
     if (manager && manager->IsOverlayOpen(OverlayNames::FTUE_TryUpgradeSpeed)) return;
+    if (IsInTournament()) {  // at once, for each time that the hub opens it asks the service
+        ReturnToLoadedTruck();
+        return GoToScreen(ScreenNames::Pvp, nullptr);
+    }
     VorlaScreenBase::OnBackButton();
     if (!Game::Player()) return;
     ReturnToLoadedTruck();
-    if (IsInTournament()) return GoToScreen(ScreenNames::Pvp, nullptr);
     Game::Player()->ForgetChosenStage();
     GoToScreen(Player::IsOnboardingComplete() ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
 }

@@ -1,5 +1,6 @@
 #include "ui/screens/store/PurchaseWait.h"
 
+#include "foundation/EventCodes.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 
@@ -8,6 +9,9 @@ void PurchaseWait::Begin(std::function<void()> onFailure) {
     UILoadingOverlay::Show();
     VorlaStore& store = *VorlaStore::Get();
     const auto fail = [onFailure = std::move(onFailure)] { onFailure(); };
+    Hear(store.PurchaseComplete, [](const std::string&, bool) {
+        EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::Purchase);
+    });
     Hear(store.PurchaseHasFailed, fail);
     Hear(store.PurchaseIsCancelled, fail);
     Hear(store.StoreSetupFailed, fail);

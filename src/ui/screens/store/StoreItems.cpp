@@ -264,10 +264,10 @@ void UIOfferPanel::OnClaimFinished() {
 
 void UIOfferPanel::OnClaimFinishedSuccess() {
     OnClaimFinished();
-    if (VorlaScreenBase* popup = ParentScreen(); popup && popup->PopupName() == PopupNames::SpecialOffer_Popup)
-        popup->Close();
-    if (std::exchange(m_truckUnlocked, false))
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+    const bool hasNewTruck = std::exchange(m_truckUnlocked, false);
+    VorlaScreenBase* popup = ParentScreen();
+    if (popup && (hasNewTruck || popup->PopupName() == PopupNames::SpecialOffer_Popup)) popup->Close();
+    if (hasNewTruck) EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
 }
 
 void UIOfferScrollerItem::OnWake() {

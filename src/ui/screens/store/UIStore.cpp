@@ -1,5 +1,6 @@
 #include "ui/screens/store/UIStore.h"
 
+#include "engine/animation/Animator.h"
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
 #include "game/progression/money/Currency.h"
@@ -27,18 +28,31 @@ PlayerOffers* Offers() { return Game::Player() ? Game::Player()->PlayerOffers() 
 void UIStore::OnWillTransitionIn() {
     EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::StoreOpen);
     SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
-                     [this](const std::string&, int32_t, int32_t) { RefreshContent({}); });
+                     [this](const std::string& name, int32_t, int32_t change) { OnBalanceChanged(name, change); });
     SubscribeToEvent(Events::ChangeTruckCurrency, [this] { RefreshContent({}); });
     SubscribeToEvent(GameEventCode::PlayerOffers_OfferTriggered, [this] { RefreshContent({}); });
+    SubscribeToEvent(VorlaStore::Get()->StoreSetup, [this] { RefreshContent({}); });
+    VorlaStore::RequestProductList(false);  // prices, after a start without a net
     // Who has paid for anything needs no freedom from adverts any more.
     SubscribeToEvent(VorlaStore::Get()->PurchaseConfirmed,
                      [this](const std::string&, bool, const std::string&) { RefreshContent({}); });
     VorlaScreenBaseOf::OnWillTransitionIn();
 }
 
+void UIStore::OnBalanceChanged(const std::string& name, int change) {
+    RefreshContent({});
+    const Ref<Animator>& balance = name == Currency::k_premium    ? m_premiumAnim
+                                   : name == Currency::k_workshop ? m_workshopAnim
+                                                                  : m_truckAnim;
+    if (change != 0) balance->SetTrigger(change > 0 ? "Add" : "Remove");
+}
+
+void UIStore::OnFrame() {
+    if (std::exchange(m_hasNewOffer, false)) RefreshContent({});
+}
+
 void UIStore::RefreshContent(const Value& payload) {
-    if (m_isRefreshing) return;  // an offer that it has triggered itself
-    m_isRefreshing = true;
+    if (std::exchange(m_isRefreshing, true)) return;  // an offer that it has triggered itself
     m_scrollRect->SetItemCount(static_cast<int>(UIStoreScrollerItem::Products().size()));
     m_scrollRect->RefreshContent();
     m_annuityScrollRect->SetItemCount(Game::AnnuityManager() ? Game::AnnuityManager()->AnnuityCount() : 0);
@@ -52,7 +66,8 @@ void UIStore::RefreshContent(const Value& payload) {
 void UIStore::ShowOffers() {
     PlayerOffers* offers = Offers();
     const bool hasAny = offers && offers->HasAnyAvailableOffers();
-    const bool isShown = hasAny && !offers->TriggerAnyNewOffers();
+    m_hasNewOffer = hasAny && offers->TriggerAnyNewOffers();  // which has its place a frame later
+    const bool isShown = hasAny && !m_hasNewOffer;
     m_offersScrollRect->SetItemCount(hasAny ? static_cast<int>(offers->AvailableOffers().size()) : 0);
     m_offersScrollRect->RefreshContent();
     m_tabRoot->SetActive(isShown);

@@ -8,6 +8,7 @@
 #include "ui/framework/VorlaText.h"
 #include "ui/framework/VorlaToggle.h"
 
+class Animator;
 class UIImage;
 
 struct UIStoreData : VorlaPopupData {
@@ -29,6 +30,7 @@ public:
     void RefreshContent(const Value& payload) override;
     void OnWillTransitionIn() override;
     void Close() override;
+    void OnFrame() override;
     void OnTabSelected(int tab);
 
     Ref<VorlaScrollRect> m_scrollRect, m_offersScrollRect, m_annuityScrollRect;
@@ -37,16 +39,18 @@ public:
     Ref<Object> m_tabRoot, m_workshopObject;
     Ref<VorlaText> m_workshopText, m_purchaseTurnOffText, m_coinText, m_premiumText;
     Ref<UIImage> m_truckCurrencyIcon;
+    Ref<Animator> m_workshopAnim, m_truckAnim, m_premiumAnim;
     FIELDS_AFTER(VorlaScreenBaseOf<UIStoreData>, m_scrollRect, m_offersScrollRect, m_annuityScrollRect, m_tabButtons,
                  m_tabs, m_tabRoot, m_workshopObject, m_workshopText, m_purchaseTurnOffText, m_coinText, m_premiumText,
-                 m_truckCurrencyIcon)
+                 m_truckCurrencyIcon, m_workshopAnim, m_truckAnim, m_premiumAnim)
     METHODS(OnTabSelected)
 
 private:
     void ShowOffers();
     void ShowBalances();
     void SelectTab(int tab);
-    bool m_isRefreshing = false, m_isSelecting = false;
+    void OnBalanceChanged(const std::string& name, int change);
+    bool m_isRefreshing = false, m_isSelecting = false, m_hasNewOffer = false;
 };
 
 // The offer that was triggered last, by itself.

@@ -49,10 +49,15 @@ void UIMultiplayerButton::OnFrame() {
     });
 }
 
-// Once a run, until the player has gone there.
+// Once a run, until the player has gone there. Then a hint stays at the key until he has read the rules.
 void UIMultiplayerButton::TellThatOpen() {
-    if (!Tournaments() || !Tournaments()->ShowPVPUnlocked() || !Player::IsOnboardingComplete()) return;
-    if (Game::ScreenManager()->IsAnyPopupOpen()) return;
+    if (!Tournaments() || !Tournaments()->IsEnabled()) return;
+    if (!Player::IsOnboardingComplete() || Game::ScreenManager()->IsAnyPopupOpen()) return;
+    if (!Tournaments()->ShowPVPUnlocked()) {
+        if (Tournaments()->ShowTutorial())
+            EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, OverlayNames::PVPTutorialPopup);
+        return;
+    }
     Tournaments()->SetAllowUnlockedPopup(false);
     UIConfirmPopupData data(LocalisationKeys::TOURNAMENTS_TITLE, LocalisationKeys::PVP_UNLOCKED_BODY,
                             [] { EventRouter::Global().RouteEvent(Events::SelectMultiplayerButton); });
@@ -82,6 +87,8 @@ void UIMultiplayerButton::Enter() {
         return;
     }
     Tournaments()->SetShowPVPUnlocked(false);  // he knows
+    if (Tournaments()->ShowTutorial())
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::PVPTutorialPopup);
     if (Tournaments()->HasEndOfTournamentRewards()) {
         Tournaments()->DisplayRewards();
     } else if (!Tournaments()->CheckTournamentHasEnded(&ForgetSeason)) {

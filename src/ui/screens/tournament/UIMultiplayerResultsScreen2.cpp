@@ -97,7 +97,11 @@ void UIMultiplayerResultsScreen2::ShowRivals() {
     m_opponentTruckIcon->SetSprite(rival->GetThumbnail(manager.m_opponentPrestigeLevel));
     ShowRun(*m_opponentTimeText, *m_opponentDistanceUnit, manager.m_opponentTime, manager.m_opponentDistance);
     ShowFace(m_opponentAvatar, manager.m_opponentFBId);
-    for (const bool isPlayers : {true, false}) SetBar(MakeLane(isPlayers), 0);
+    for (const bool isPlayers : {true, false}) {
+        const Lane lane = MakeLane(isPlayers);
+        lane.truck->Play("Drive");  // it may still lie on its roof
+        SetBar(lane, 0);
+    }
 }
 
 void UIMultiplayerResultsScreen2::ShowScore() {

@@ -157,6 +157,19 @@ TEST_F(Offers, APaymentIsGoodAlsoWhenItsOfferIsOver) {
     EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Amphibian")->IsUnlocked());
 }
 
+TEST_F(Offers, APaymentIsGoodAlsoWhenNobodyKnowsTheOffers) {
+    {
+        StoreRun run;
+        run.world.Service<Phone>().SetNext("Store.AskParent", "after 3600 succeed");
+        run.Buy("offer.amphibian", "fail AskParent");
+    }
+    clock.Advance(3600);
+    phone.Write("phone/outcomes.json", R"({"RemoteValues.Fetch": "fail"})");
+    StoreRun run(false);
+    run.Wait(10);
+    EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Amphibian")->IsUnlocked());
+}
+
 TEST_F(Offers, ALockBoxOpensAfterItsTimeAndCostsWhatItSays) {
     phone.Write("phone/remote-values.json", k_moreOffers);
     StoreRun run;

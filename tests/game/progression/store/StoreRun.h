@@ -18,9 +18,9 @@
 struct StoreRun {
     World world;
 
-    StoreRun() {
+    explicit StoreRun(bool hasOffers = true) {
         LoadSceneFile("Boot");
-        if (!Waits(20, [] { return VorlaStore::IsStoreSetup() && Offers().m_networkOffersReceived; }))
+        if (!Waits(20, [&] { return VorlaStore::IsStoreSetup() && Offers().m_networkOffersReceived == hasOffers; }))
             throw std::runtime_error("the store stays closed");
         Wait(1.5);  // what was paid meanwhile comes in, and offers are looked through
     }
