@@ -3,6 +3,7 @@
 #include <malloc.h>
 #include <sys/resource.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdio>
@@ -26,6 +27,7 @@
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
+#include "tools/capture/Screenshot.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 static std::atomic<long> g_allocations = 0;
@@ -131,6 +133,19 @@ int main() {
     });
     std::printf("frame at 1280 x 720 with the interface: %.1f ms\n", 1000 * seen / 60);
     std::printf("allocations a frame: %.1f\n", static_cast<double>(g_allocations - before) / 60);
+
+    Screenshot::AddKeys();
+    graphics.CaptureFrame(2, {});  // as while the stage loads
+    drive(10);
+    double longest = 0;
+    for (int i = 0; i < 30; ++i) {
+        if (i == 10) world.Find<Screenshot>()->screenGrab = true;
+        longest = std::max(longest, Seconds([&] {
+            drive(1);
+            Gfx::Finish();
+        }));
+    }
+    std::printf("longest frame around a screenshot of twice the size: %.0f ms\n", 1000 * longest);
 
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);

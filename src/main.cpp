@@ -30,6 +30,7 @@
 #include "tools/automation/GameFacts.h"
 #include "tools/automation/Server.h"
 #include "tools/automation/VorlaAppium.h"
+#include "tools/capture/Screenshot.h"
 #include "tools/debug/DebugTools.h"
 #include "tools/ghosts/GhostBaker.h"
 #include "tools/ghosts/StageTrial.h"
@@ -48,6 +49,7 @@ constexpr const char* k_help = R"(Usage: ./play [options]
   --automation       let programs on this machine play: see docs/automation.md
   --test-screens     instead of the game, a screen for each service of the phone, to try it by hand
   --debug-panel      a panel over the game, with a section for each of its managers
+  --capture          keys for pictures and films: see src/tools/capture/Screenshot.h
   --tournaments      race in seasons against others, whom the phone's server plays:
                      see docs/tournaments.md
   --bake-ghosts      record the ghosts that come with the game anew, and end;
@@ -75,6 +77,7 @@ struct Options {
     bool hasTournaments = false;
     bool areTestScreens = false;
     bool hasDebugPanel = false;
+    bool hasCaptureKeys = false;
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
@@ -101,6 +104,8 @@ std::optional<Options> ReadOptions(const std::vector<std::string>& arguments) {
             options.scene = "VorlaPlatformBoot";
         } else if (name == "--debug-panel") {
             options.hasDebugPanel = true;
+        } else if (name == "--capture") {
+            options.hasCaptureKeys = true;
         } else if (name == "--frames" && hasValue && std::atol(arguments[i + 1].c_str()) > 0) {
             options.frames = std::atol(arguments[++i].c_str());
         } else if (name == "--picture" && hasValue) {
@@ -190,8 +195,9 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
         if (!options.picture.empty() && frame + 1 == options.frames) graphics.m_isOn = true;
         // Nobody watches: time may pass as fast as the machine can.
         const bool isHurried = options.isHeadless && (automation ? automation->IsHurrying() : options.frames > 0);
+        const double filmed = graphics.m_captureRate > 0 ? 1.0 / graphics.m_captureRate : 0;
         if (isHurried) {
-            world.Frame(1 / k_hurriedRate);
+            world.Frame(filmed > 0 ? filmed : 1 / k_hurriedRate);
             last = due = Clock::now();
             continue;
         }
@@ -199,7 +205,8 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
         // When nobody watches, frames are all alike, and of no length between what clients ask for: what a
         // client does twice happens twice.
         const double ownLength = automation && automation->OwnsTime() ? 0 : length;
-        world.Frame(options.isHeadless ? ownLength : std::chrono::duration<double>(now - last).count());
+        const double passed = filmed > 0 ? filmed : std::chrono::duration<double>(now - last).count();
+        world.Frame(options.isHeadless ? ownLength : passed);
         last = now;
         // Behind by more than a frame, the game goes on from here instead of hurrying after it; and frames that
         // clients asked for in between put off the next one by no more than its length.
@@ -269,6 +276,7 @@ int main(int argc, char** argv) {
         world.Service<Phone>();
         if (options->hasTournaments) OpenTournaments(world);
         if (options->hasDebugPanel) OpenDebugPanel();
+        if (options->hasCaptureKeys) Screenshot::AddKeys();
         LoadSceneFile(options->scene);
 
         Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);

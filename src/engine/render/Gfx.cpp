@@ -1,6 +1,7 @@
 #include "engine/render/Gfx.h"
 
 #include <algorithm>
+#include <limits>
 #include <vector>
 
 #include "engine/render/inside/Device.h"
@@ -19,7 +20,7 @@ int g_width = 1280, g_height = 720, g_quality = 2, g_samples = 1;
 std::shared_ptr<Texture> g_screen;
 
 // A minute at 60 frames a second: what a menu used once doesn't stay for the race.
-constexpr int k_longestIdle = 3600;
+int g_longestIdle = 3600;
 
 }  // namespace
 
@@ -67,8 +68,10 @@ void Gfx::EndFrame() {
         pooled.idleFrames = pooled.state == Pooled::State::Released ? 0 : pooled.idleFrames + 1;
         pooled.state = Pooled::State::Free;
     }
-    std::erase_if(g_pool, [](const Pooled& pooled) { return pooled.idleFrames > k_longestIdle; });
+    std::erase_if(g_pool, [](const Pooled& pooled) { return pooled.idleFrames > g_longestIdle; });
 }
+
+void Gfx::KeepTemps() { g_longestIdle = std::numeric_limits<int>::max(); }
 
 void Gfx::Blit(const Texture& from, Texture* to, const Material* material, int pass) {
     if (!Device::IsReady()) return;

@@ -51,4 +51,5 @@ private:
     static std::shared_ptr<Texture> MakeScreen(int size);
     static void SetScreen(std::shared_ptr<Texture> screen);
     static void EndFrame();  // the pool takes back what was released
+    static void KeepTemps();  // the pool forgets none from now on
 };

@@ -4,6 +4,7 @@
 #include <glm/matrix.hpp>
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cmath>
 #include <utility>
@@ -19,6 +20,7 @@
 
 namespace {
 
+constexpr int k_largestCapture = 4;
 constexpr int k_skyQueue = 2500;  // what has a higher one is drawn over the sky, far to near
 
 float ToLinear(float part) { return part <= 0.04045f ? part / 12.92f : std::pow((part + 0.055f) / 1.055f, 2.4f); }
@@ -79,6 +81,45 @@ const std::vector<Camera*>& Graphics::SortedCameras() {
 }
 
 void Graphics::DrawFrame() {
+    Capturing& now = m_capturing;
+    if (std::exchange(now.isDrawn, false)) HandOverPicture();
+    const int size = std::exchange(now.wantedSize, 0);
+    if (size == 0 || !Device::IsReady()) return DrawScreen();
+
+    now.take = std::exchange(now.wantedTake, {});
+    const std::shared_ptr<Texture> usual = Gfx::Screen();
+    if (!now.screen || now.samples != Gfx::Samples() || now.screen->Width() != usual->Width() * size ||
+        now.screen->Height() != usual->Height() * size) {
+        now.screen = Gfx::MakeScreen(size);
+        now.samples = Gfx::Samples();
+        Gfx::KeepTemps();
+    }
+    Gfx::SetScreen(now.screen);
+    const bool wasOn = std::exchange(m_isOn, true);
+    m_isCapturing = !wasOn;
+    DrawScreen();
+    m_isCapturing = false;
+    m_isOn = wasOn;
+    Gfx::SetScreen(usual);
+    now.isDrawn = true;
+}
+
+void Graphics::CaptureFrame(int size, std::function<void(const Picture&)> take) {
+    m_capturing.wantedSize = std::clamp(size, 1, k_largestCapture);
+    m_capturing.wantedTake = std::move(take);
+}
+
+void Graphics::HandOverPicture() {
+    auto& pixels = m_capturing.pixels;
+    if (!pixels || pixels.use_count() > 1) pixels = std::make_shared<std::vector<Colour32>>();
+    std::atomic_thread_fence(std::memory_order_acquire);  // who held them has read them
+    Device::Read(*m_capturing.screen, 0, *pixels);
+    const Picture picture{m_capturing.screen->Width(), m_capturing.screen->Height(), pixels};
+    const auto take = std::exchange(m_capturing.take, {});
+    if (take) Guarded("Taking a picture", nullptr, [&] { take(picture); });
+}
+
+void Graphics::DrawScreen() {
     if (!m_isOn || !Device::IsReady()) return;
     Device::FreeWaiting();
     m_counts = {};
@@ -116,11 +157,11 @@ std::shared_ptr<Texture> Graphics::Capture(int size) {
     const std::shared_ptr<Texture> usual = Gfx::Screen();
     const int usualSamples = Gfx::Samples();
     Gfx::SetSamples(4);  // a single picture has time for smooth edges, with a graphics card or without
-    auto large = Gfx::MakeScreen(std::clamp(size, 1, 4));
+    auto large = Gfx::MakeScreen(std::clamp(size, 1, k_largestCapture));
     Gfx::SetScreen(large);
     const bool wasOn = std::exchange(m_isOn, true);
     m_isCapturing = true;
-    DrawFrame();
+    DrawScreen();
     m_isCapturing = false;
     m_isOn = wasOn;
     Gfx::SetSamples(usualSamples);

@@ -6,6 +6,7 @@
 
 #include "engine/base/Maths.h"
 #include "engine/render/Pen.h"
+#include "engine/render/Texture.h"
 
 class Air;
 class Camera;
@@ -38,6 +39,15 @@ public:
     void DrawFrame();  // what the frame's drawing phase runs
     // The picture of this moment, drawn anew at so many times the screen's size. Null without a window.
     std::shared_ptr<Texture> Capture(int size = 1);
+    // Takes one of a running game without a hitch: this frame is drawn that large, and shown scaled
+    // down. `take` gets it with the next one, when it is drawn and can be read at once. Most of the
+    // time would go into new memory, so that is kept: take a first one, with no `take`, ahead of time.
+    struct Picture {
+        int width = 0, height = 0;
+        std::shared_ptr<const std::vector<Colour32>> pixels;  // rows run upwards; any thread may hold them
+    };
+    void CaptureFrame(int size, std::function<void(const Picture&)> take);
+    int m_captureRate = 0;  // frames a second of a film. Each is that long for the game, whatever it takes; 0: no film
 
     // Counts of the last frame, for the debug panel and for measuring.
     struct Counts {
@@ -65,6 +75,7 @@ private:
         std::vector<Mat4> instances;
     };
 
+    void DrawScreen();
     void Draw(Camera& camera, Shader* replacement);
     void Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement, Run& run);
     void DrawItems(const std::vector<Item>& items, size_t firstInstance, Shader* replacement);
@@ -84,6 +95,15 @@ private:
     std::vector<std::unique_ptr<Run>> m_runs;  // by nesting depth
     size_t m_depth = 0;
     bool m_isCapturing = false;
+    struct Capturing {  // with CaptureFrame
+        int wantedSize = 0;  // 0: none
+        std::function<void(const Picture&)> wantedTake, take;
+        bool isDrawn = false;
+        std::shared_ptr<Texture> screen;
+        int samples = 0;
+        std::shared_ptr<std::vector<Colour32>> pixels;
+    } m_capturing;
+    void HandOverPicture();
     Pen m_pen;
     Counts m_counts, m_lastFrame;
     int64_t m_frame = 0;

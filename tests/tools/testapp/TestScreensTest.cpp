@@ -74,8 +74,8 @@ TEST_F(TestScreens, ListsAllScreensAndShowsOneAtATime) {
     Start();
     std::vector<std::string> names;
     for (const Object* screen : m_player->Find("screenViewport").Children()) names.push_back(screen->Name());
-    EXPECT_THAT(names, ElementsAre("AdsTest", "AnalyticsTest", "CampaignsTest", "CoreTest", "NotificationsTest",
-                                   "PushTest", "SocialTest", "StoreTest", "SupportTest"));
+    EXPECT_THAT(names, ElementsAre("AdsTest", "AnalyticsTest", "CampaignsTest", "CoreTest", "LogTest",
+                                   "NotificationsTest", "PushTest", "SocialTest", "StoreTest", "SupportTest"));
     Open("PushTest");
     Open("SupportTest");
     EXPECT_FALSE(m_player->IsSeen("PushTest"));
@@ -108,6 +108,8 @@ TEST_F(TestScreens, EveryKeyCanBePressed) {
     const std::map<std::string, std::string> expected = {
         {"invalidOperation", "Uncaught exception created from UI."},
         {"threadException", "Exception on a thread"},
+        {"logError", "This is a test log error sent from the test app"},
+        {"logException", "This is a test log Exception sent from the test app"},
         {"nonFatal", "Test Exception"},
         {"nullReference", "The reference is none"},
         {"logEvent", "Empty event name!"},
@@ -179,6 +181,23 @@ TEST_F(TestScreens, TheFirstScreenCanBeUsedAgain) {
 }
 
 // --- One by one
+
+TEST_F(TestScreens, AProviderWritesFromTheChosenThresholdOn) {
+    const auto logged = [&](const char* key) {
+        m_phone.Logged();
+        Press(key);
+        return m_phone.Logged();
+    };
+    Start();
+    Open("LogTest");
+    EXPECT_THAT(logged("logWarning"), IsEmpty());
+    Choose("threshold", 2);
+    EXPECT_THAT(logged("logWarning"), Contains(HasSubstr("This is a test log warning sent from the test app")));
+    EXPECT_THAT(logged("log"), IsEmpty());
+    Choose("provider", 1);  // the standard output
+    EXPECT_THAT(logged("logWarning"), IsEmpty());
+    EXPECT_THAT(m_player->TextOf("details"), HasSubstr("v1.0, Development, Android"));
+}
 
 TEST_F(TestScreens, EventsGoToTheChosenServices) {
     Start();

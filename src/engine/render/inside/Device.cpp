@@ -348,11 +348,17 @@ void Device::Clear(const Colour* colour, bool hasDepth) {
 }
 
 std::vector<Colour32> Device::Read(const Texture& texture, int mipLevel) {
+    std::vector<Colour32> pixels;
+    Read(texture, mipLevel, pixels);
+    return pixels;
+}
+
+void Device::Read(const Texture& texture, int mipLevel, std::vector<Colour32>& pixels) {
     auto& read = const_cast<Texture&>(texture);
     if (read.IsStale()) Upload(read);
     Resolve(texture);
     const int width = std::max(1, texture.m_width >> mipLevel), height = std::max(1, texture.m_height >> mipLevel);
-    std::vector<Colour32> pixels(static_cast<size_t>(width * height));
+    pixels.resize(static_cast<size_t>(width * height));
     GLint before = 0;
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
     unsigned frame = 0;
@@ -365,7 +371,6 @@ std::vector<Colour32> Device::Read(const Texture& texture, int mipLevel) {
     if (texture.m_format == TextureFormat::A8) {
         for (Colour32& pixel : pixels) pixel = {255, 255, 255, pixel.r};
     }
-    return pixels;
 }
 
 Texture& Device::White() {

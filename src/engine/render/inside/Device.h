@@ -75,6 +75,7 @@ public:
     static void Finish();  // waits until everything asked for is drawn
     static void Clear(const Colour* colour, bool hasDepth);
     static std::vector<Colour32> Read(const Texture& texture, int mipLevel);
+    static void Read(const Texture& texture, int mipLevel, std::vector<Colour32>& pixels);  // spares new memory
 
     static void SetFrame(const FrameValues& values);
     // States, program and uniforms of a pass. `main` stands in for "_MainTex". False when the pass can't be drawn.

@@ -1,0 +1,100 @@
+#include "tools/capture/Screenshot.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <thread>
+
+#include "engine/base/Files.h"
+#include "engine/base/Log.h"
+#include "engine/base/TextForms.h"
+#include "engine/input/Input.h"
+#include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
+#include "engine/scene/World.h"
+#include "game/shell/Game.h"
+#include "platform/core/VorlaCore.h"
+#include "ui/framework/VorlaScreenBase.h"
+
+namespace fs = std::filesystem;
+
+COMPONENT(Screenshot)
+
+void Screenshot::AddKeys() {
+    Object& object = Object::Create("Screenshot");
+    World::Current().KeepAcrossScenes(object);
+    object.Add<Screenshot>();
+}
+
+void Screenshot::CheckFields() const {
+    if (frameRate <= 0) throw TypeError("frameRate", "must be above 0");
+    if (!(timeScaleSpeed > 0)) throw TypeError("timeScaleSpeed", "must be above 0");
+}
+
+// While a stage loads nobody minds the time that the first picture takes.
+void Screenshot::OnWake() {
+    Game::OnLevelLoaded().Add(this, [this](bool) { GetWorld().Service<Graphics>().CaptureFrame(overSize, {}); });
+}
+
+void Screenshot::OnLateFrame() {
+    Gfx::SetSamples(antiAliasing ? 4 : 1);
+    ReadKeys();
+    const bool isTaking = capture || screenGrab;
+    GetWorld().Service<Graphics>().m_captureRate = isTaking ? frameRate : 0;
+    if (isTaking) TakePicture();
+    screenGrab = false;
+    EaseTime();
+}
+
+void Screenshot::ReadKeys() {
+    const Input& input = GetWorld().Service<Input>();
+    if (input.WasPressed(Key::S)) capture = !capture;
+    if (input.WasPressed(Key::G)) screenGrab = true;
+    if (input.WasPressed(Key::H)) {
+        ShowInterface(!m_hideUI);
+        m_hideUI = !m_hideUI;
+    }
+    if (input.WasPressed(Key::X)) slowMo = !slowMo;
+}
+
+void Screenshot::ShowInterface(bool isShown) {
+    for (VorlaScreenBase* screen : GetWorld().FindAll<VorlaScreenBase>(Inactive::Include)) {
+        screen->GetObject().SetLocalScale(Vec3(isShown ? 1 : 0));
+    }
+}
+
+void Screenshot::TakePicture() {
+    if (realFolder.empty()) {
+        const std::string name = VorlaCore::GetPictureStorageDirectory() + "/Captures/" + folder;
+        realFolder = name;
+        for (int i = 1; fs::is_directory(realFolder); ++i) realFolder = name + std::to_string(i);
+        std::error_code failed;
+        fs::create_directories(realFolder, failed);
+        if (failed) LogError("No folder for pictures in " + realFolder + ": " + failed.message());
+        else LogInfo("Pictures are written to " + realFolder);
+    }
+    const std::string path = FormatText("{0}/{1:D04} shot.png", {realFolder, GetWorld().Time().frame});
+    GetWorld().Service<Graphics>().CaptureFrame(overSize, [self = Ref<Screenshot>(this), path](const Graphics::Picture& picture) {
+        if (self) self->Write(picture, path);
+    });
+}
+
+void Screenshot::Write(const Graphics::Picture& picture, const std::string& path) {
+    // A film makes pictures faster than they can be written: it waits instead of filling the memory.
+    if (m_writing.size() >= std::max(1u, std::thread::hardware_concurrency())) m_writing.pop_front();
+    m_writing.push_back(std::async(std::launch::async, [path, picture] {
+        Texture copy(picture.width, picture.height);
+        copy.SetPixels(*picture.pixels);
+        const std::vector<std::byte> png = copy.ToPng();
+        WriteFile(path, {reinterpret_cast<const char*>(png.data()), png.size()});
+    }));
+}
+
+void Screenshot::EaseTime() {
+    World& world = GetWorld();
+    const double scale = world.TimeScale();
+    if (scale == 0) return;  // a paused race stays so
+    const double t = std::clamp(world.Time().realDelta / timeScaleSpeed, 0.0, 1.0);
+    const double part = t * t * (3 - 2 * t);
+    world.SetTimeScale(scale + ((slowMo ? timeScaleMin : 1) - scale) * part);
+    if (slowMo && world.TimeScale() <= timeScaleMin + 0.001) slowMo = false;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <deque>
+#include <future>
+#include <string>
+
+#include "engine/render/Graphics.h"
+#include "engine/scene/Component.h"
+
+// For trailers: `./play --capture` adds keys to the game. G takes a picture, S one of each frame until
+// it is pressed again, H hides the interface or shows it, X passes into slow motion and back.
+// The pictures lie below `Captures` in the data folder, a new folder for each run.
+class Screenshot : public Component {
+public:
+    std::string folder = "ScreenshotFolder";
+    int32_t frameRate = 60;     // of a film
+    int32_t overSize = 2;       // times the window's size
+    bool antiAliasing = false;
+    float timeScaleMin = 0.01f;   // of slow motion
+    float timeScaleSpeed = 0.2f;  // s
+    bool capture = false, screenGrab = false;  // each frame; the next one
+    FIELDS_AFTER(Component, folder, frameRate, overSize, antiAliasing, timeScaleMin, timeScaleSpeed, capture, screenGrab)
+
+    static void AddKeys();  // to this world, for all scenes
+
+    void OnWake() override;
+    void OnLateFrame() override;
+    void OnDestroy() override { m_writing.clear(); }  // waits for the last ones
+    void CheckFields() const override;
+
+private:
+    void ReadKeys();
+    void ShowInterface(bool isShown);
+    void TakePicture();
+    void Write(const Graphics::Picture& picture, const std::string& path);
+    void EaseTime();
+
+    std::string realFolder;  // empty until the first picture
+    bool m_hideUI = true;    // when H is pressed next
+    bool slowMo = false;
+    std::deque<std::future<void>> m_writing;
+};
