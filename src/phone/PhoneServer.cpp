@@ -1,5 +1,6 @@
 #include "phone/PhoneServer.h"
 
+#include <chrono>
 #include <filesystem>
 
 #include "engine/base/Clock.h"
@@ -16,6 +17,10 @@
 namespace {
 
 const PhoneOperation k_answer{"Server.Answer", 0};
+
+// A call that is never answered holds a thread until the caller has long gone.
+constexpr int k_threads = 16;
+constexpr std::chrono::seconds k_longestSilence{30};
 
 const std::map<std::string, std::string> k_contentTypes = {
     {".json", "application/json"}, {".png", "image/png"}, {".jpg", "image/jpeg"}};
@@ -55,7 +60,7 @@ PhoneServer::~PhoneServer() {
 
 int PhoneServer::Port() {
     if (!m_listener) {
-        m_listener = std::make_unique<HttpListener>([this](const Request& request) { return Wait(request); }, 4);
+        m_listener = std::make_unique<HttpListener>([this](const Request& request) { return Wait(request); }, k_threads);
         m_listener->Start();
     }
     return m_listener->Port();
@@ -65,7 +70,7 @@ PhoneServer::Response PhoneServer::Wait(const Request& request) {
     const auto call = std::make_shared<Call>(request);
     std::unique_lock lock(m_mutex);
     m_calls.push_back(call);
-    m_answered.wait(lock, [&] { return call->isAnswered || m_isClosing; });
+    m_answered.wait_for(lock, k_longestSilence, [&] { return call->isAnswered || m_isClosing; });
     return call->isAnswered ? call->response : Response{503};
 }
 

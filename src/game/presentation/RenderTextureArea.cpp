@@ -5,6 +5,7 @@
 
 #include "engine/render/Camera.h"
 #include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/Renderer.h"
@@ -73,7 +74,7 @@ const std::shared_ptr<Texture>& RenderTextureArea::PrestigeRenderTexture() {
     return m_prestigeRenderTexture;
 }
 
-bool RenderTextureArea::IsShowing() const { return m_cameraBackground->IsEnabled(); }
+bool RenderTextureArea::IsShowing() const { return m_camera->IsEnabled(); }
 
 // --- Trucks
 
@@ -191,7 +192,15 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
                          : target == RenderTarget::Opponent ? m_opponentRenderTexture
                                                             : m_playerRenderTexture;
     FocusOn(Category::PaintJobs, true, false, false);
+    // A rival's truck fills its picture, like the thumbnail of the player's beside it.
+    constexpr float k_rivalZoom = 0.7f;
+    Object* turntable = target == RenderTarget::Opponent ? m_plinth->FindInTree("Turntable") : nullptr;
+    if (turntable) {
+        turntable->SetActive(false);
+        m_camera->m_fieldOfView *= k_rivalZoom;
+    }
     m_camera->Render();
+    if (turntable) turntable->SetActive(true);
 
     // Back to the live show, as the player had turned it.
     if (m_renderOnceLighting) m_renderOnceLighting->SetActive(false);
@@ -237,6 +246,14 @@ void RenderTextureArea::LoadRenderOnceLighting() {
 }
 
 void RenderTextureArea::ShowBackground(const std::string& environmentType) { EnableBackground(environmentType); }
+
+void RenderTextureArea::OnLateFrame() {
+    if (!IsShowing()) return;
+    const Object& eye = m_cameraBackground->GetObject();
+    const View view{eye.Position(), eye.Rotation(), m_cameraBackground->m_fieldOfView, m_environmentType};
+    m_cameraBackground->SetEnabled(view != m_drawnView);
+    if (GetWorld().Service<Graphics>().m_isOn) m_drawnView = view;
+}
 
 void RenderTextureArea::HideBackgrounds() {
     for (const Ref<Object>& background : m_backgroundInstances) background->SetActive(false);

@@ -94,8 +94,9 @@ RESTAPIRequest VorlaBackend_RESTAPI::NewRequest(const std::string& name, const S
     request.MaxRetries = maxRetries;
     request.SuccessCallback = onSuccess;
     request.FailureCallback = [=, this](int status, const std::string& message) {
-        BackendDebugLogError("Received status code: " + std::to_string(status) + " - " + Loggable(message));
-        if (onFailure) onFailure(status, message);
+        const std::string told = Loggable(message);  // callers write it into the log, too
+        BackendDebugLogError("Received status code: " + std::to_string(status) + " - " + told);
+        if (onFailure) onFailure(status, told);
     };
     return request;
 }

@@ -286,7 +286,7 @@ TEST_F(RestClient, TokensAppearInNoLog) {
     VorlaBackend::AssociateFacebook("secretOfFacebook", true);
     Waits(5, [] { return false; });
     answers["api/x"] = {Reply(500, "the token " + Token("ada") + " is odd"), Reply(400, R"({"accessToken":"secretCut)")};
-    Call("api/x");
+    EXPECT_THAT(Call("api/x"), Not(HasSubstr(Token("ada"))));  // callers write it into the log
     for (const auto& lines : {told, phone.Logged()}) {
         for (const std::string& line : lines) EXPECT_THAT(line, Not(HasSubstr("secret")));
     }
