@@ -1,6 +1,8 @@
 // How long a player looks at the old screen after a press: until the end of the
-// frame that first shows the new one, each opened for the first time.
+// frame that first shows the new one, each opened for the first time. And what
+// the truck on its plinth costs while the garage is open.
 #include <malloc.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <chrono>
@@ -16,7 +18,10 @@
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UISystem.h"
 #include "foundation/EventRouter.h"
+#include "game/presentation/RenderTextureArea.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
+#include "game/vehicle/Truck.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 namespace {
@@ -53,6 +58,44 @@ double SecondsOfFrame(World& world) {
     return std::max(k_frame, std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count());
 }
 
+// Of all threads.
+double ProcessorSeconds() {
+    rusage used{};
+    getrusage(RUSAGE_SELF, &used);
+    const auto seconds = [](const timeval& time) { return static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_usec); };
+    return seconds(used.ru_utime) + seconds(used.ru_stime);
+}
+
+struct FrameCost {
+    double time = 1e9, processor = 1e9;  // of the quickest frame, ms
+    void Measure(World& world, int frames) {
+        for (int i = 0; i < frames; ++i) {
+            const auto from = std::chrono::steady_clock::now();
+            const double before = ProcessorSeconds();
+            world.Frame(k_frame);
+            Gfx::Finish();
+            processor = std::min(processor, 1000 * (ProcessorSeconds() - before));
+            time = std::min(time, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+        }
+    }
+};
+
+// By turns, so that a busy machine slows both alike.
+void MeasurePreview(World& world) {
+    RenderTextureArea& plinth = *Game::RenderTextureArea();
+    const std::string truck = Game::Player()->LastPreviewedTruck()->Name();
+    FrameCost with, without;
+    for (int round = 0; round < 6; ++round) {
+        plinth.ShowVehicle(truck, 0, "", "", "", false, RenderTextureArea::RenderTarget::Player);
+        plinth.ShowBackground("Tropical");
+        with.Measure(world, 40);
+        plinth.Hide();
+        without.Measure(world, 40);
+    }
+    std::printf("truck in the garage: %.1f ms a frame, %.1f ms of all cores\n", with.time - without.time, with.processor - without.processor);
+    std::printf("garage without it: %.1f ms a frame, %.1f ms of all cores\n", without.time, without.processor);
+}
+
 }  // namespace
 
 int main() {
@@ -85,5 +128,6 @@ int main() {
         do seconds += SecondsOfFrame(world);
         while (!IsAt(step.goal) && seconds < 3);
         std::printf("%s of %s to the next screen: %.0f ms\n", step.key, step.place, 1000 * seconds);
+        if (step.goal == EnumValue(ScreenNames::VehicleSelect)) MeasurePreview(world);
     }
 }

@@ -5,6 +5,7 @@
 
 #include "engine/render/Camera.h"
 #include "engine/render/Gfx.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Light.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/Renderer.h"
@@ -73,7 +74,7 @@ const std::shared_ptr<Texture>& RenderTextureArea::PrestigeRenderTexture() {
     return m_prestigeRenderTexture;
 }
 
-bool RenderTextureArea::IsShowing() const { return m_cameraBackground->IsEnabled(); }
+bool RenderTextureArea::IsShowing() const { return m_camera->IsEnabled(); }
 
 // --- Trucks
 
@@ -245,6 +246,14 @@ void RenderTextureArea::LoadRenderOnceLighting() {
 }
 
 void RenderTextureArea::ShowBackground(const std::string& environmentType) { EnableBackground(environmentType); }
+
+void RenderTextureArea::OnLateFrame() {
+    if (!IsShowing()) return;
+    const Object& eye = m_cameraBackground->GetObject();
+    const View view{eye.Position(), eye.Rotation(), m_cameraBackground->m_fieldOfView, m_environmentType};
+    m_cameraBackground->SetEnabled(view != m_drawnView);
+    if (GetWorld().Service<Graphics>().m_isOn) m_drawnView = view;
+}
 
 void RenderTextureArea::HideBackgrounds() {
     for (const Ref<Object>& background : m_backgroundInstances) background->SetActive(false);

@@ -22,8 +22,9 @@ class TruckController;
 // drawn into textures. `Game::RenderTextureArea()` makes it when it is first
 // wanted; trucks and scenery are kept from then on, and cost nothing while hidden.
 //
-// A live show draws every frame, the truck into one texture and the country
-// behind it into another. A single picture is drawn inside the call and leaves
+// A live show draws the truck into one texture every frame, and the country
+// behind it into another whenever it is seen from elsewhere, for nothing moves
+// there. A single picture is drawn inside the call and leaves
 // the live show as it was.
 class RenderTextureArea : public Component {
 public:
@@ -76,8 +77,16 @@ public:
     bool IsShowing() const;
 
     void OnWake() override;
+    void OnLateFrame() override;
 
 private:
+    struct View {
+        Vec3 position{0};
+        Quat rotation{1, 0, 0, 0};
+        float fov = 0;
+        std::string environmentType;
+        bool operator==(const View&) const = default;
+    };
     struct Selection {
         std::string vehicleName;
         int prestigeLevel = 0;
@@ -113,6 +122,7 @@ private:
     std::shared_ptr<Texture> m_playerRenderTexture, m_opponentRenderTexture, m_backgroundRenderTexture,
         m_prestigeRenderTexture;
     std::string m_environmentType;
+    View m_drawnView;  // in the background's texture
     Ref<Object> m_renderOnceLighting;
     Ref<ParticleSystem> m_unlockParticlesInstance;
     bool m_zoomedIn = false, m_firstFocus = true;

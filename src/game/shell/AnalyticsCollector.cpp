@@ -11,6 +11,7 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "game/progression/highway/HighwayManager.h"
+#include "game/progression/money/Currency.h"
 #include "game/progression/purchases/IAPManager.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
@@ -45,14 +46,8 @@ float Price(const VorlaStore::Product& product) {
     return static_cast<float>(ParseDouble(product.m_sReferencePrice).value_or(0));
 }
 
-// Of those that sell gems; others aren't counted.
-const VorlaStore::Product* FindPremiumProduct(const std::string& productId) {
-    const IAPManager* manager = Game::IAPManager();
-    if (!manager) return nullptr;
-    for (const VorlaStore::Product* product : manager->GetProductsForItem("Premium")) {
-        if (product->m_sProductIdentifier == productId) return product;
-    }
-    return nullptr;
+const VorlaStore::Product* FindProduct(const std::string& productId) {
+    return Game::IAPManager() ? VorlaStore::GetProduct(productId) : nullptr;
 }
 
 }  // namespace
@@ -196,7 +191,7 @@ float AnalyticsCollector::DaysSinceFirstBoot() {
 // --- Purchases
 
 void AnalyticsCollector::OnPurchaseStart(const std::string& productId) {
-    const VorlaStore::Product* product = FindPremiumProduct(productId);
+    const VorlaStore::Product* product = FindProduct(productId);
     if (!product || Price(*product) <= 0) return;
     IncrementIntStat("NumPurchasesStarted", 1, true);
     Report("Store.PurchaseStart", PurchasePayload(*product));
@@ -206,7 +201,7 @@ void AnalyticsCollector::OnPurchaseComplete(const std::string& productId, bool i
     if (!isActualSale) return;
     IncrementIntStat("NumPurchased_" + productId, 1, true);
     if (!Game::IAPManager()) return;
-    const VorlaStore::Product* product = FindPremiumProduct(productId);
+    const VorlaStore::Product* product = FindProduct(productId);
     if (!product) {
         VorlaLoggingController::LogError(
             "Couldn't find a matching Product for this attempted purchase, so no analytics event was logged");
@@ -216,7 +211,7 @@ void AnalyticsCollector::OnPurchaseComplete(const std::string& productId, bool i
     if (price <= 0) return;
 
     IncrementFloatStat("CashSpentTotal", price, true);
-    IncrementIntStat("HardCurrencyBought", product->m_nQuantity, true);
+    if (product->m_sGameItem == Currency::k_premium) IncrementIntStat("HardCurrencyBought", product->m_nQuantity, true);
     AddPurchaseToLedger(price);
     IncrementIntStat("NumPurchases", 1, true);
     Payload payload = PurchasePayload(*product);

@@ -32,11 +32,15 @@ std::string GameFacts::Screen() const {
 std::string GameFacts::Popup() const {
     const VorlaScreenManager* screens = Game::ScreenManager();
     if (!screens) return {};
+    std::string front;
+    int order = 0;
     for (const auto& [name, number] : EnumTypeOf(PopupNames{}).Members()) {
         const VorlaScreenBase* popup = number ? screens->FindScreen(static_cast<PopupNames>(number)) : nullptr;
-        if (popup && popup->IsOpen()) return name;
+        if (!popup || !popup->IsOpen() || (!front.empty() && popup->GetHighestSortingOrder() <= order)) continue;
+        front = name;
+        order = popup->GetHighestSortingOrder();
     }
-    return {};
+    return front;
 }
 
 bool GameFacts::AcceptsPresses() const { return GestureController::AcceptsPresses(); }

@@ -9,7 +9,7 @@
 class GameFacts : public Component {
 public:
     std::string Screen() const;  // "RaceScreen"
-    std::string Popup() const;   // the open one, else empty
+    std::string Popup() const;   // the open one in front, else empty
     bool AcceptsPresses() const;  // false while screens load, and a moment after each press
     std::string OnboardingStep() const;
 

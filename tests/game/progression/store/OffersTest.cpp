@@ -132,6 +132,8 @@ TEST_F(Offers, WhatIsBoughtIsGivenOnceWhateverTheClockSays) {
     const int bought = run.Gems() - gems;
     EXPECT_GT(bought, 0);
     EXPECT_EQ(numClaimed, 1);
+    EXPECT_FLOAT_EQ(AnalyticsCollector::GetFloatStat("CashSpentTotal"), 1.99F);
+    EXPECT_EQ(AnalyticsCollector::GetIntStat("HardCurrencyBought"), 0) << "they are a gift of the offer";
     EXPECT_FALSE(offers.StarterOfferAvailable());
 
     Pass(run, -30 * k_day);
