@@ -93,9 +93,10 @@ TEST_F(Adverts, GemsForAFilmPauseAfterSoMany) {
 
 TEST_F(Adverts, AFilmPaysForAnUpgrade) {
     Drive(0.5);
+    class Truck& truck = *Game::Player()->LoadedTruck();
+    truck.IncrementUpgradeLevel(UpgradePart::Speed);  // while all parts are new, chance says whether one is offered
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
     player.Wait(2);
-    const class Truck& truck = *Game::Player()->LoadedTruck();
     for (UIUpgrade* panel : world.FindAll<UIUpgrade>()) {
         if (!panel->WatchToEarnActive()) continue;
         panel->OnUpgradeClicked();
