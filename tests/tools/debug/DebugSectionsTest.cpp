@@ -178,8 +178,8 @@ TEST_F(DebugSections, CrashForTheReports) {
         Press(section);
         Press(button);
     };
-    EXPECT_EXIT(crash("Game", "Force Crash - Access Violation"), testing::KilledBySignal(SIGSEGV), "");
-    EXPECT_EXIT(crash("Analytics", "Access Violation"), testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_DEATH(crash("Game", "Force Crash - Access Violation"), "");  // by a signal, or by a sanitizer that tells of it
+    EXPECT_DEATH(crash("Analytics", "Access Violation"), "");
 }
 
 }  // namespace
