@@ -193,7 +193,7 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
                                                             : m_playerRenderTexture;
     FocusOn(Category::PaintJobs, true, false, false);
     // A rival's truck fills its picture, like the thumbnail of the player's beside it.
-    constexpr float k_rivalZoom = 0.7f;
+    constexpr float k_rivalZoom = 0.76f;  // the tank just fits
     Object* turntable = target == RenderTarget::Opponent ? m_plinth->FindInTree("Turntable") : nullptr;
     if (turntable) {
         turntable->SetActive(false);
