@@ -54,6 +54,7 @@ void VorlaText::OnEnable() {
     if (m_isLocalised && m_language != g_tables->language) LocaliseCurrent();
 }
 
+// May come before it wakes, when its colour isn't known yet.
 void VorlaText::LocaliseCurrent() {
     m_language = g_tables->language;
     if (m_isLocalised) {
@@ -61,13 +62,13 @@ void VorlaText::LocaliseCurrent() {
         const std::string name = key == LocalisationKeys::Custom ? m_customKey : EnumName(key);
         if (LocaliseKeyExists(name)) {
             SetText(Localise(name, m_localistatonParameter));
-            SetColour(m_originalColour);
+            if (HasWoken()) SetColour(m_originalColour);
         } else {
             LogWarning(
                 "[VorlaText] - MISSING localised string key " + UIUtils::GetComponentPath(*this) + " - " + GetText(),
                 this);
             SetText(name);
-            SetColour(k_missing);
+            if (HasWoken()) SetColour(k_missing);
         }
     }
     if (m_casingRule == CasingRule::Upper) SetText(UpperCase(GetText()));

@@ -4,6 +4,7 @@
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
 #include "game/ghosts/Leaderboard.h"
+#include "game/presentation/SoundEvents.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/recording/RecordingManager.h"
@@ -168,7 +169,10 @@ void UIResultsSP::OnWillTransitionIn() {
             if (self && self->m_previewRecordingButton) self->m_previewRecordingButton->SetEnable(success, success ? 1 : 0);
         });
     }
-    if (Game::Level() && Game::Level()->PlayerHasFinished()) PlaySound(SoundClipNames::ResultsFanfare);
+    if (Game::Level() && Game::Level()->PlayerHasFinished())
+        PlaySound(SoundClipNames::ResultsFanfare);
+    else
+        EventRouter::Global().RouteEvent(AudioEventCode::RaceLost);
     PlayerOffers* offers = Game::Player() ? Game::Player()->Find<PlayerOffers>() : nullptr;
     if (offers && Game::ScreenManager() && !Game::ScreenManager()->IsAnyPopupOpen()) offers->TriggerAnyNewOffers();
 }
