@@ -162,6 +162,7 @@ void UIResultsSP::OnShowExtraActions() { PlaySound(SoundClipNames::ResultsWhoosh
 
 void UIResultsSP::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
+    VorlaAds::HideBanner();  // it would lie over the key to go on
     UILevelSelectScreen::Prepare();
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
     if (RecordingManager* recorder = ActiveRecorder()) {
@@ -203,7 +204,6 @@ void UIResultsSP::OnPause(bool isPaused) {
 
 void UIResultsSP::OnContinueButton() {
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
-    VorlaAds::HideBanner();
     AdsManager* ads = Game::AdsManager();
     const bool isInterstitialDue = ads->ShouldShowInterstitial();
     const bool hasOffer = ads->CanShowTimeRewardPopup() && !isInterstitialDue &&
