@@ -206,8 +206,10 @@ void UIOfferPanel::SetWords(const OfferBundle* bundle) {
     if (truck)
         return say(VorlaText::Localise("SPECIAL_OFFER_VEHICLE_TITLE", truck->LocalisedNameForPrestigeLevel(0)),
                    "SPECIAL_OFFER_BODY");
-    if (const std::string league = LeagueOf(m_offer->m_productId); !league.empty())
-        say(VorlaText::Localise("SPECIAL_OFFER_LEAGUE_TITLE", league), "SPECIAL_OFFER_BODY");
+    const std::string league = LeagueOf(m_offer->m_productId);
+    say(league.empty() ? VorlaText::Localise("SPECIAL_OFFER_TITLE")
+                       : VorlaText::Localise("SPECIAL_OFFER_LEAGUE_TITLE", league),
+        "SPECIAL_OFFER_BODY");
 }
 
 void UIOfferPanel::OnFrame() {
