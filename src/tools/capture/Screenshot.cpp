@@ -10,6 +10,7 @@
 #include "engine/input/Input.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
+#include "engine/scene/Template.h"
 #include "engine/scene/World.h"
 #include "game/shell/Game.h"
 #include "platform/core/VorlaCore.h"
@@ -20,9 +21,7 @@ namespace fs = std::filesystem;
 COMPONENT(Screenshot)
 
 void Screenshot::AddKeys() {
-    Object& object = Object::Create("Screenshot");
-    World::Current().KeepAcrossScenes(object);
-    object.Add<Screenshot>();
+    World::Current().KeepAcrossScenes(Clone(*FindTemplate("Screenshot")));
 }
 
 void Screenshot::CheckFields() const {
@@ -66,8 +65,8 @@ void Screenshot::TakePicture() {
     if (realFolder.empty()) {
         const std::string name = VorlaCore::GetPictureStorageDirectory() + "/Captures/" + folder;
         realFolder = name;
-        for (int i = 1; fs::is_directory(realFolder); ++i) realFolder = name + std::to_string(i);
         std::error_code failed;
+        for (int i = 1; fs::exists(realFolder, failed); ++i) realFolder = name + std::to_string(i);
         fs::create_directories(realFolder, failed);
         if (failed) LogError("No folder for pictures in " + realFolder + ": " + failed.message());
         else LogInfo("Pictures are written to " + realFolder);
