@@ -1,5 +1,8 @@
 #include "tools/capture/Screenshot.h"
 
+#include <sys/resource.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <filesystem>
 #include <thread>
@@ -19,6 +22,8 @@
 namespace fs = std::filesystem;
 
 COMPONENT(Screenshot)
+
+static constexpr int k_idlePriority = 19;  // of a thread that only takes what others leave
 
 void Screenshot::AddKeys() {
     World::Current().KeepAcrossScenes(Clone(*FindTemplate("Screenshot")));
@@ -81,6 +86,7 @@ void Screenshot::Write(const Graphics::Picture& picture, const std::string& path
     // A film makes pictures faster than they can be written: it waits instead of filling the memory.
     if (m_writing.size() >= std::max(1u, std::thread::hardware_concurrency())) m_writing.pop_front();
     m_writing.push_back(std::async(std::launch::async, [path, picture] {
+        setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), k_idlePriority);  // or the race would judder meanwhile
         Texture copy(picture.width, picture.height);
         copy.SetPixels(*picture.pixels);
         const std::vector<std::byte> png = copy.ToPng();
