@@ -163,6 +163,14 @@ void UIHighwayScreen::OnCardSelected(int index) {
     Tell(HighwayEventCode::CardSelected);
 }
 
+void UIHighwayScreen::OnCardTurned() {
+    ShowAnswers(true);
+    if (!Run().IsJackpot()) return;
+    m_cheerText->SetLocalisationKey(Run().currentStep % k_superJackpotMiles == 0 ? LocalisationKeys::HTW_SUPER_JACKPOT
+                                                                                 : LocalisationKeys::HTW_JACKPOT);
+    m_cheer->SetTrigger("Cheer");
+}
+
 void UIHighwayScreen::OnContinueButton() {
     ShowContinue(false);
     if (Run().currentStep >= HighwayCalculator::k_lastMile) {
