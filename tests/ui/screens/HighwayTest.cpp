@@ -1,7 +1,7 @@
 // Plays the card road as a player does, in the whole game.
+#include <algorithm>
+#include <array>
 #include <cmath>
-#include <chrono>
-#include <cstdio>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
@@ -330,62 +330,84 @@ TEST(HighwayRules, DamagedRunsAndTablesDoNoHarm) {
     }
 }
 
-// As the table promises: the mean of what the runs win is what its weights come to.
+// Gems, nuts, crowns, looks, and how rare these are.
+using Winnings = std::array<double, 5>;
+
+// What the card at this place of a mile gives on average.
+Winnings Promised(const Rules::HighwayStepConfig& mile, size_t card) {
+    const std::array packs{mile.smallHCValue, mile.bigHCValue,   mile.smallWCValue,
+                           mile.bigWCValue,   mile.smallPCValue, mile.bigPCValue};
+    const std::string& kind = mile.cards[card];
+    Winnings mean{};
+    if (kind == "Customisation") {
+        mean[3] = 1;
+        for (size_t tier = 0; tier < 7; ++tier)
+            mean[4] += mile.customisationProbabilities[tier] / 100.0 * (tier == 6 ? 10 : static_cast<double>(tier) + 1);
+        return mean;
+    }
+    // Of two currency cards the second has the tier's second pack.
+    const bool isCurrency = kind == "Currency";
+    const auto only = std::count(mile.cards.begin(), mile.cards.begin() + static_cast<ptrdiff_t>(card), "Currency");
+    const auto& weights = isCurrency ? mile.currencyPrizeProbabilities : mile.wildcardPrizeProbabilities;
+    const auto& prizes = isCurrency ? mile.currencyPrizes : mile.wildcardPrizes;
+    for (size_t tier = 0; tier < weights.size(); ++tier) {
+        int place = 0;
+        for (size_t pack = 0; pack < packs.size(); ++pack) {
+            if (!(prizes[tier] >> pack & 1)) continue;
+            if (!isCurrency || place++ == only) mean[pack / 2] += weights[tier] / 100.0 * packs[pack];
+        }
+    }
+    return mean;
+}
+
 TEST(HighwayRules, TenThousandRunsPayWhatTheTablePromises) {
     constexpr int k_runs = 10000, k_miles = 6;
     Rulebook book;
     const auto table = FromJson<std::vector<Rules::HighwayStepConfig>>(
         VorlaAnalytics::GetABTestAttributeString("HighwayConfig", ""));
-
-    // Gems of each card, by its weights. Of two currency cards the second has the tier's second pack.
-    double promised = 0, promisedLost = 0;
-    for (int mile = 0; mile < k_miles; ++mile) {
-        const Rules::HighwayStepConfig& cards = table[static_cast<size_t>(mile)];
-        const bool hasRoadblock = cards.cards[3] == "Roadblock";
-        const auto gemsOf = [&](const std::vector<int>& weights, const std::vector<int>& packs, int onlyPack) {
-            double gems = 0;
-            for (size_t tier = 0; tier < weights.size(); ++tier) {
-                int place = 0;
-                for (int bit = 1; bit <= 64; bit *= 2) {
-                    if (!(packs[tier] & bit)) continue;
-                    const int value = bit == 1 ? cards.smallHCValue : bit == 2 ? cards.bigHCValue : 0;
-                    if (onlyPack < 0 || place == onlyPack) gems += weights[tier] / 100.0 * value;
-                    ++place;
-                }
-            }
-            return gems;
-        };
-        int currencyCards = 0;
-        for (const std::string& kind : cards.cards) {
-            const double chance = hasRoadblock ? 1 / 3.0 : 1 / 4.0;  // the roadblock's share falls on the others
-            if (kind == "Currency")
-                promised += chance * gemsOf(cards.currencyPrizeProbabilities, cards.currencyPrizes, currencyCards++);
-            if (kind == "Wildcard")
-                promised += chance * gemsOf(cards.wildcardPrizeProbabilities, cards.wildcardPrizes, -1);
-        }
+    Winnings promised{}, won{}, squares{};
+    double promisedLost = 0;
+    for (size_t mile = 0; mile < k_miles; ++mile) {
+        const bool hasRoadblock = table[mile].cards[3] == "Roadblock";  // whose share falls on the others
         promisedLost += hasRoadblock ? 0.25 : 0;
+        for (size_t card = 0; card < (hasRoadblock ? 3u : 4u); ++card) {
+            const Winnings mean = Promised(table[mile], card);
+            for (size_t i = 0; i < mean.size(); ++i) promised[i] += mean[i] / (hasRoadblock ? 3 : 4);
+        }
     }
 
-    double won = 0, squares = 0;
     int lost = 0;
     Rules rules;
     for (int run = 0; run < k_runs; ++run) {
         rules.Reset();
         book.clock.Advance(0.0137);
-        Value state = rules.GetState()["state"];
-        for (int mile = 2; mile <= k_miles; ++mile) {
+        Winnings sum{};
+        for (int mile = 1; mile <= k_miles; ++mile) {
+            const Value state = (mile == 1 ? rules.GetState() : book.NextWith(rules))["state"];
+            const Value& prize = state["currentPrize"];
             lost += state["currentStepLost"].AsBool();
-            state = book.NextWith(rules)["state"];
+            const ValueMap* looks = prize["customisations"].Map();
+            const std::string look = looks ? looks->begin()->first : prize["exchanged"].AsText();
+            if (look.empty()) {
+                for (size_t i = 0; i < 3; ++i) sum[i] += prize["hardCurrency" + std::to_string(i + 1)].AsInt();
+            } else {
+                sum[3] += 1;
+                sum[4] += Game::CustomisationManager()->Data().GetItem(look)->m_multiplier;
+            }
         }
-        lost += state["currentStepLost"].AsBool();
-        const double gems = state["prizes"]["hardCurrency1"].AsInt() + state["currentPrize"]["hardCurrency1"].AsInt();
-        won += gems;
-        squares += gems * gems;
+        for (size_t i = 0; i < sum.size(); ++i) {
+            won[i] += sum[i];
+            squares[i] += sum[i] * sum[i];
+        }
     }
-    const double mean = won / k_runs, deviation = std::sqrt((squares / k_runs - mean * mean) / k_runs);
-    EXPECT_NEAR(mean, promised, 4 * deviation);
-    EXPECT_NEAR(lost / double(k_runs), promisedLost, 0.04);
-    RecordProperty("gems", std::to_string(mean) + " of " + std::to_string(promised));
+    for (size_t i = 0; i < won.size(); ++i) {
+        const double mean = won[i] / k_runs, deviation = std::sqrt((squares[i] / k_runs - mean * mean) / k_runs);
+        EXPECT_NEAR(mean, promised[i], 4 * deviation) << "number " << i;
+        RecordProperty("won" + std::to_string(i), std::to_string(mean) + " of " + std::to_string(promised[i]));
+    }
+    const double deviation = std::sqrt(promisedLost * 0.75 / k_runs);
+    EXPECT_NEAR(lost / double(k_runs), promisedLost, 4 * deviation);
+    RecordProperty("lost", std::to_string(lost / double(k_runs)) + " of " + std::to_string(promisedLost));
 }
 
 }  // namespace
