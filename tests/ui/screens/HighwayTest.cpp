@@ -18,6 +18,8 @@
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
+#include "phone/Phone.h"
+#include "phone/RemoteValues.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/screens/PlayedRace.h"
 
@@ -256,6 +258,12 @@ TEST(Highway, ChildrenNeedAParentsYes) {
 
 struct Rulebook : Highway {
     Rulebook() { VorlaPlayerPrefs::DeleteKey(Rules::k_stateKey); }
+    void Serve(ValueMap values) {
+        auto& remote = world.Service<Phone>().Get<RemoteValues>();
+        world.Service<Phone>().SetNext("RemoteValues.Fetch", "succeed " + ToJson(std::move(values)));
+        remote.Fetch([&](bool) { remote.Activate([] {}); });
+        player.Wait(1);
+    }
     Value NextWith(Rules& rules) {
         clock.Advance(0.0137);
         return rules.Continue();
@@ -328,6 +336,30 @@ TEST(HighwayRules, DamagedRunsAndTablesDoNoHarm) {
         EXPECT_FALSE(rules.HasCurrentState()) << text;
         EXPECT_EQ(rules.GetState()["state"]["step"].AsInt(), 1) << text;
     }
+
+    using Miles = std::vector<Rules::HighwayStepConfig>;
+    const auto table = FromJson<Miles>(VorlaAnalytics::GetABTestAttributeString("HighwayConfig", ""));
+    const std::pair<const char*, std::function<void(Miles&)>> faults[] = {
+        {"too short", [](Miles& miles) { miles.pop_back(); }},
+        {"three cards", [](Miles& miles) { miles[6].cards.pop_back(); }},
+        {"an unknown card", [](Miles& miles) { miles[6].cards[0] = "Joker"; }},
+        {"a roadblock in front", [](Miles& miles) { std::swap(miles[6].cards[0], miles[6].cards[3]); }},
+        {"a roadblock where none is announced", [](Miles& miles) { miles[9].cards[3] = "Roadblock"; }},
+        {"a weight without a prize", [](Miles& miles) { miles[6].wildcardPrizes.pop_back(); }},
+        {"one prize for two cards", [](Miles& miles) { miles[0].currencyPrizes[0] = 1; }},
+        {"a prize that takes away", [](Miles& miles) { miles[6].bigHCValue = -5; }},
+    };
+    for (const auto& [name, spoil] : faults) {
+        Miles miles = table;
+        spoil(miles);
+        book.Serve({{"HighwayConfig", ToValue(miles)}});
+        Rules rules;
+        const Value run = rules.StoredState();
+        EXPECT_TRUE(rules.Continue().IsNone()) << name;
+        EXPECT_EQ(rules.StoredState(), run) << name;
+    }
+    book.Serve({{"HighwayConfig", ToValue(table)}});
+    EXPECT_FALSE(Rules().Continue().IsNone());
 }
 
 // Gems, nuts, crowns, looks, and how rare these are.
