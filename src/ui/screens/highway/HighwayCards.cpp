@@ -213,7 +213,10 @@ void HighwaySelectedCardAnimHandler::CardResultAudioEffect() {
     if (auto* screen = GetObject().FindInParents<UIHighwayScreen>()) screen->OnCardTurned();
 }
 
-void HighwaySelectedCardAnimHandler::DuplicateUIChange() { m_selectedCard->DuplicateToWorkshop(); }
+void HighwaySelectedCardAnimHandler::DuplicateUIChange() {
+    m_selectedCard->DuplicateToWorkshop();
+    if (auto* screen = GetObject().FindInParents<UIHighwayScreen>()) screen->OnPrizeExchanged();
+}
 
 // --- A card of a look
 
