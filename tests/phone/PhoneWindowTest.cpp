@@ -105,7 +105,10 @@ TEST_F(PhoneWindowTest, AFilmThatPaysIsWatchedOrGivenUp) {
     const auto play = [&] {
         m_answers.clear();
         PhoneWindow::Open({.window = "PhoneAdvert",
-                           .prepare = [](PhoneWindow& window) { static_cast<PhoneAdvert&>(window).Play({"SuperSour", "", 0}, true); }},
+                           .prepare =
+                               [](PhoneWindow& window) {
+                                   static_cast<PhoneAdvert&>(window).Play({"SuperSour", "", 0}, true);
+                               }},
                           [this](const Outcome& outcome) {
                               m_answers.emplace_back(outcome.result == PhoneResult::Succeed ? "watched" : "given up");
                           });
