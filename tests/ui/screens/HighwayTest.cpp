@@ -74,6 +74,7 @@ struct Highway : PlayedRace {
 
 TEST(Highway, APrizeIsWonBankedAndPaidOnce) {
     Highway road;
+    Game::SetLibrary()->Stages()[2]->SetIsUnlocked(true);  // the road leads back to the last one
     road.Enter();
     road.Pick(2);
     const HighwayManager::HighwayPrize won = road.Run().currentPrize;
@@ -100,6 +101,7 @@ TEST(Highway, APrizeIsWonBankedAndPaidOnce) {
     road.player.Wait(1.2);
     EXPECT_EQ(road.world.TimeScale(), 1);
     EXPECT_TRUE(Game::Player()->LoadedTruck()->TruckController()->GetObject().IsActive());
+    EXPECT_EQ(road.player.TextOf("levelNumber"), "3");
     EXPECT_TRUE(road.player.IsSeen("highwayButton/timerObject"));
     EXPECT_EQ(road.player.TextOf("timerText").substr(0, 3), "23:");
     EXPECT_FALSE(road.player.Find("highwayButton").Find<UISelectable>()->Interactable());

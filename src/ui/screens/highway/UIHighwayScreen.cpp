@@ -8,7 +8,9 @@
 #include "game/progression/highway/HighwayManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/track/Level.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "ui/framework/PopupData.h"
@@ -81,6 +83,7 @@ void UIHighwayScreen::OnBackButton() {
 void UIHighwayScreen::OnMainLevelLoaded() {
     Game::OnLevelLoaded().Remove(std::exchange(m_onLevelLoaded, 0));
     UILoadingOverlay::Hide();
+    Game::Player()->SetSelectedStage(Game::Level()->StageInfo());  // as the top bar shall say at once
     VorlaScreenBase::OnBackButton();
 }
 
