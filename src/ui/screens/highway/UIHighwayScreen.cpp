@@ -75,6 +75,7 @@ void UIHighwayScreen::OnWillTransitionOut() {
 void UIHighwayScreen::OnBackButton() {
     if (m_onLevelLoaded != 0) return;  // on the way already
     UILoadingOverlay::Show();
+    m_curtain->SetActive(true);
     Highway().ResetAndGetState();
     m_onLevelLoaded = Game::OnLevelLoaded().Add(this, [this](bool) { OnMainLevelLoaded(); });
     Game::Get()->LoadHighestUnlockedStage();
@@ -90,6 +91,7 @@ void UIHighwayScreen::OnMainLevelLoaded() {
 // --- What the miles look like
 
 void UIHighwayScreen::FirstMileUISetup() {
+    m_curtain->SetActive(false);
     const int mile = Run().currentStep;
     for (const auto& card : m_notSelectedCards) {
         card->GetObject().SetActive(true);
