@@ -95,14 +95,14 @@ def faults():
         need(1 <= len(b["items"]) <= 3 and all(i["name"] in (VEHICLES if i["type"] == "Vehicle" else balances) for i in b["items"]), b["productId"], "holds something unknown")
         need(all(i["type"] != "Vehicle" for i in b["items"][:-1]), b["productId"], "a truck stands last in its box")
 
-    known = {q["questId"]: q for q in ECO["QuestManager"]["quests"]}
+    known = {q["questId"]: q for q in ECO["QuestManager"]["questDataList"]["quests"]}
     need(sorted(q["mask"] for q in known.values()) == [1 << i for i in range(len(known))], "quest masks")
-    need({m["data"] for m in ECO["QuestManager"]["masterQuestList"]} == set(known), "master quests")
+    need({m["data"]["questId"] for m in ECO["QuestManager"]["masterQuestList"]} == set(known), "master quests")
     for q in remote["QuestManagerConfig"]["quests"]:
         row = known.get(q["questId"])
         need(row and all(set(q[a]) <= set(json.loads(row[b])) for a, b in (("reward", "reward"), ("metadata", "metadata"), ("progress", "progressType"))), "quest", q["questId"])
     texts = set(re.findall(r'name="(\w+)"', (ASSETS / "languages/EN_Main.xml").read_text("utf-8")))
-    for n in ECO["NotificationsManager"]["localNotifications"] + ECO["NotificationsManager"]["heldBack"]:
+    for n in ECO["NotificationsManager"]["localNotifications"]:
         need(n["title"] in texts and n["body"] in texts, "reminder without text", n["notificationName"])
 
     looks = {l["name"]: l["items"] for l in ECO["customisationLists"]}
