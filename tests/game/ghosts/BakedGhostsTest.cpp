@@ -35,10 +35,9 @@ TEST_P(BakedGhosts, ComeInAsTheirRecordsSay) {
         EXPECT_EQ(level.OpponentTruck()->Name(), record.m_truckType);
         const TruckController& ghost = *level.OpponentTruckController();
         const auto end = static_cast<float>(record.m_distance);
-        int steps = 0;
-        for (; steps < 6000 && ghost.PlayerPosition() < end; ++steps) race.GetWorld().Frame(World::k_step);
+        while (ghost.PlayerPosition() < end && level.RaceTime() < 120) race.GetWorld().Frame(World::k_step);
         const RaceData run = *RaceRecorder::ExtractData(ghosts[i]->m_ghostData, false);
-        EXPECT_NEAR(steps * World::k_step, run.m_time, 0.05) << record.m_resourceName;
+        EXPECT_NEAR(level.RaceTime(), run.m_time, 0.05f) << record.m_resourceName;
         if (record.m_completedStage) {
             EXPECT_FLOAT_EQ(run.m_time, record.m_time);
         }
