@@ -271,6 +271,7 @@ TEST_F(TwoPhones, ADeletedAccountLeavesNothingButTheDevicesId) {
 TEST_F(TwoPhones, WhoBeginsAnewIsNotOverwrittenByAPhoneWithTheDeletedAccount) {
     { Run(*this, "a").Play(100); }
     for (int i = 0; i < 3; ++i) Run(*this, "b").Play(10);  // so its version is high
+    { Run(*this, "c"); }  // where nobody has played
     {
         Run a(*this, "a");
         ICloudProfileManager::Get()->DeleteCloudAndLocalData();
@@ -278,6 +279,11 @@ TEST_F(TwoPhones, WhoBeginsAnewIsNotOverwrittenByAPhoneWithTheDeletedAccount) {
     }
     DeletedAccount::Finish();
     { Run(*this, "a").Play(7); }
+    {
+        Run c(*this, "c");
+        EXPECT_FALSE(VorlaSaveManager::IsInConflict());
+        EXPECT_EQ(c.Metres(), 7) << "there the deleted account stays deleted";
+    }
     {
         Run b(*this, "b");
         ASSERT_TRUE(b.Waits(3, [] { return VorlaSaveManager::IsInConflict(); }));
