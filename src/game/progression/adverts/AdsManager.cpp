@@ -20,6 +20,7 @@
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
@@ -70,7 +71,8 @@ void AdsManager::OnPlatformInitialized() {
     ads.ErrorOccured.Add(this, [this, unmute](ShowAdResult, const VorlaAds::ErrorDescription&) {
         if (IsAdShowing()) return;
         unmute();
-        if (!std::exchange(m_isGemFilmAsked, false)) return;
+        const Level* level = Game::Level();
+        if (!std::exchange(m_isGemFilmAsked, false) || (level && level->IsInRace())) return;
         UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE);
         sorry.m_isOneButton = true;
         VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
