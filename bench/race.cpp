@@ -134,6 +134,10 @@ int main() {
     std::printf("frame at 1280 x 720 with the interface: %.1f ms\n", 1000 * seen / 60);
     std::printf("allocations a frame: %.1f\n", static_cast<double>(g_allocations - before) / 60);
 
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    std::printf("peak memory in a race: %ld MB\n", usage.ru_maxrss / 1024);
+
     Screenshot::AddKeys();
     graphics.CaptureFrame(2, {});  // as while the stage loads
     drive(10);
@@ -147,8 +151,5 @@ int main() {
     }
     std::printf("longest frame around a screenshot of twice the size: %.0f ms\n", 1000 * longest);
 
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    std::printf("peak memory in a race: %ld MB\n", usage.ru_maxrss / 1024);
     std::fflush(stdout);
 }

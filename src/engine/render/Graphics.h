@@ -2,6 +2,8 @@
 
 #include <functional>
 #include <memory>
+#include <span>
+#include <string_view>
 #include <vector>
 
 #include "engine/base/Maths.h"
@@ -47,6 +49,14 @@ public:
         std::shared_ptr<const std::vector<Colour32>> pixels;  // rows run upwards; any thread may hold them
     };
     void CaptureFrame(int size, std::function<void(const Picture&)> take);
+    // What an orthographic camera sees, each thing with the shade of its shader's RenderType, the darkest
+    // on top and 255 where nothing is. The processor fills it, for shadows without a graphics card.
+    struct Shade {
+        std::string_view renderType;
+        uint8_t light;
+    };
+    void FillOutlines(const Camera& camera, std::span<const Shade> shades, int side, std::vector<uint8_t>& picture);
+
     int m_captureRate = 0;  // frames a second of a film. Each is that long for the game, whatever it takes; 0: no film
 
     // Counts of the last frame, for the debug panel and for measuring.
@@ -104,6 +114,7 @@ private:
         std::shared_ptr<std::vector<Colour32>> pixels;
     } m_capturing;
     void HandOverPicture();
+    std::vector<Vec2> m_corners;  // of the outline that is being filled
     Pen m_pen;
     Counts m_counts, m_lastFrame;
     int64_t m_frame = 0;
