@@ -150,6 +150,5 @@ int main() {
         }));
     }
     std::printf("longest frame around a screenshot of twice the size: %.0f ms\n", 1000 * longest);
-
     std::fflush(stdout);
 }

@@ -212,6 +212,7 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
         // clients asked for in between put off the next one by no more than its length.
         const auto step = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(length));
         due = std::clamp(due + step, now, now + step);
+        if (graphics.IsNextFrameLarge()) continue;
         if (options.isHeadless && automation) automation->SleepUntil(due);
         else std::this_thread::sleep_until(due);
     }

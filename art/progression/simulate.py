@@ -13,7 +13,7 @@ def load(name):
     text = (ASSETS / "data" / name).read_text()
     return json.loads(re.sub(r'("(?:\\.|[^"\\])*")|//[^\n]*', lambda m: m[1] or "", text))
 
-STAGES, TRUCKS, ECO = load("stages.json"), load("trucks.json"), load("economy.json")
+STAGES, TRUCKS, ECO, LOOKS = load("stages.json"), load("trucks.json"), load("economy.json"), load("looks.json")
 stages = [s for group in STAGES["sets"] for s in group["stages"]]
 trucks = TRUCKS["trucks"]
 remote = ECO["remoteConfiguration"]
@@ -95,21 +95,20 @@ def faults():
         need(1 <= len(b["items"]) <= 3 and all(i["name"] in (VEHICLES if i["type"] == "Vehicle" else balances) for i in b["items"]), b["productId"], "holds something unknown")
         need(all(i["type"] != "Vehicle" for i in b["items"][:-1]), b["productId"], "a truck stands last in its box")
 
-    known = {q["questId"]: q for q in ECO["QuestManager"]["quests"]}
+    known = {q["questId"]: q for q in ECO["QuestManager"]["questDataList"]["quests"]}
     need(sorted(q["mask"] for q in known.values()) == [1 << i for i in range(len(known))], "quest masks")
-    need({m["data"] for m in ECO["QuestManager"]["masterQuestList"]} == set(known), "master quests")
+    need({m["data"]["questId"] for m in ECO["QuestManager"]["masterQuestList"]} == set(known), "master quests")
     for q in remote["QuestManagerConfig"]["quests"]:
         row = known.get(q["questId"])
         need(row and all(set(q[a]) <= set(json.loads(row[b])) for a, b in (("reward", "reward"), ("metadata", "metadata"), ("progress", "progressType"))), "quest", q["questId"])
     texts = set(re.findall(r'name="(\w+)"', (ASSETS / "languages/EN_Main.xml").read_text("utf-8")))
-    for n in ECO["NotificationsManager"]["localNotifications"] + ECO["NotificationsManager"]["heldBack"]:
+    for n in ECO["NotificationsManager"]["localNotifications"]:
         need(n["title"] in texts and n["body"] in texts, "reminder without text", n["notificationName"])
 
-    looks = {l["name"]: l["items"] for l in ECO["customisationLists"]}
-    need(set(looks) == VEHICLES, "a list of looks per truck")
-    ids = [l[k] for items in looks.values() for l in items for k in ("setGUID", "mascotGUID", "paintJobGUID", "hubGUID")]
-    need(len(set(ids)) == len(ids) and all(len(i) <= 47 for i in ids), "ids of looks")
-    need(all({l["multiplier"] for l in items} >= {1, 2, 3, 4, 5, 6, 10} and items[0]["assetID"] == "Default" for items in looks.values()), "looks for the cards")
+    sets = LOOKS["sets"]
+    need(set(LOOKS["trucks"]) == VEHICLES and len({l["assetID"] for l in sets}) == len(sets), "looks for every truck, each once")
+    need({l["multiplier"] for l in sets} >= {1, 2, 3, 4, 5, 6, 10} and sets[0]["assetID"] == "Default", "looks for the cards")
+    need(all(0 <= l["salePrice"] <= l["price"] for l in sets), "a look sells for more than it costs")
 
     need(len(remote["HighwayConfig"]) >= 90, "90 miles")
     for n, m in enumerate(remote["HighwayConfig"], 1):
@@ -296,7 +295,7 @@ class Player:
             left = [t for t in trucks if t["name"] not in self.levels]
             if left and self.purse["Premium"] >= left[0]["cost"] + 300:
                 self.purse["Premium"] -= left[0]["cost"]; self.spent["trucks"] += left[0]["cost"]; self.win(left[0]["name"])
-        price = [l["price"] for l in ECO["customisationLists"][0]["items"] if l["price"]]
+        price = [l["price"] for l in LOOKS["sets"] if l["price"]]
         want = price[min(len(price) - 1, self.looks // 60)]
         if self.purse["Workshop"] >= want: self.purse["Workshop"] -= want; self.spent["looks"] += want; self.looks += 1; self.joy("look")
 

@@ -1,34 +1,9 @@
 #!/usr/bin/env python3
-"""Writes the long tables of assets/data/economy.json: cosmetics and the card mode's miles.
-Change the plans below, run it, then run simulate.py. Text outside the '>>>' and '<<<' marks is never touched."""
-import json, pathlib, re, uuid
+"""Writes the long table of assets/data/economy.json: the card mode's miles.
+Change the plan below, run it, then run simulate.py. Text outside the '>>>' and '<<<' marks is never touched."""
+import json, pathlib, re
 
 ECONOMY = pathlib.Path(__file__).parents[2] / "assets/data/economy.json"
-TRUCKS = ["Micro", "Buggy", "Monster", "QuadBike", "Tank", "Amphibian", "Skidoo", "Supercar", "Boat", "OpenClassic"]
-
-# ---- cosmetics ------------------------------------------------------------------------------------------------------
-# One look = a mascot, a paint job and hubs. Mascots and hubs are shared by all trucks, paint is drawn per truck.
-# asset id, multiplier, price of one item in Workshop, what it looks like. Looks at price 0 are a present for everybody.
-LOOKS = [("Default", 0, 0, "as built, with the truck's own mascot"),
-         ("Tropical", 1, 0, "palm leaves, pineapple"),
-         ("Tiger", 2, 60, "stripes, cub"),
-         ("Disco", 3, 120, "mirror tiles, glitter ball"),
-         ("Lava", 4, 200, "black crust that glows, little volcano"),
-         ("Rainbow", 5, 300, "six soft bands, cloud"),
-         ("Diamond", 6, 450, "cut facets, gem"),
-         ("Gold", 10, 800, "warm gold, crown")]
-
-def guid(*words):
-    return str(uuid.uuid5(uuid.NAMESPACE_OID, "/".join(words)))  # the same words always give the same id: owned items stay owned
-
-def cosmetics():
-    out = ['  // ' + "; ".join("%s: %s" % (a, look) for a, _, _, look in LOOKS) + ".", '  "customisationLists": [']
-    for t in TRUCKS:
-        sets = [json.dumps({"assetID": a, "name": a, "multiplier": m, "price": p, "salePrice": p // 2, "purchasable": a != "Default", "visible": True,
-                            "setGUID": guid(t, a), "mascotGUID": guid(t, a, "mascot"), "paintJobGUID": guid(t, a, "paint"), "hubGUID": guid(t, a, "hub")})
-                for a, m, p, _ in LOOKS]
-        out.append('    { "name": "%s", "items": [\n      %s ] }%s' % (t, ",\n      ".join(sets), "," if t != TRUCKS[-1] else " ]"))
-    return out
 
 # ---- card mode ------------------------------------------------------------------------------------------------------
 SMALL_HC, BIG_HC, SMALL_WC, BIG_WC, SMALL_PC, BIG_PC = 1, 2, 4, 8, 16, 32  # the fuel pack (64) is never dealt: nobody keeps a balance of it
@@ -69,5 +44,4 @@ def write(mark, lines):
     ECONOMY.write_text(new)
 
 if __name__ == "__main__":
-    write("cosmetics", cosmetics())
     write("cards", miles())

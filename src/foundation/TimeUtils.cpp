@@ -1,5 +1,6 @@
 #include "foundation/TimeUtils.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "engine/base/TextForms.h"
@@ -45,6 +46,10 @@ std::string TimeUtils::BuildShortTimeRemainingString(TimeSpan span) {
 
 DateTime TimeUtils::NextDay(DateTime utcNow) {
     return {(utcNow.Date() + TimeSpan::FromDays(1)).ticks, DateTime::Kind::Unspecified};
+}
+
+TimeSpan TimeUtils::DailyWait(DateTime next, DateTime now) {
+    return std::min(next - now, TimeSpan::FromSeconds(86399));
 }
 
 std::optional<DateTime> ServerTrackedTimerManager::ParseTimeFromServerResponse(const ResponseHelper& scriptData,

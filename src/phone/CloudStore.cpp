@@ -5,8 +5,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <thread>
 
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
@@ -26,6 +30,9 @@ const PhoneOperation k_synchronise{"CloudStore.Synchronise", 0};
 const PhoneEvent k_signIn{"CloudStore.SignIn"}, k_change{"CloudStore.Change"};
 
 constexpr double k_exchangeTime = 0.05;  // s; disks take up to 40 ms, and frames don't wait for them
+constexpr std::chrono::seconds k_longestTurn{2};  // another phone that takes longer hangs
+
+using Clock = std::chrono::steady_clock;
 
 std::string CloudFolder() { return TheHost().cloudFolder.empty() ? TheHost().phoneFolder : TheHost().cloudFolder; }
 
@@ -88,23 +95,29 @@ void Take(ValueMap& entries, const ValueMap& from, const std::string& key) {
         entries.Remove(key);
 }
 
-// The phones of one player take turns.
+// The phones of one player take turns. One that hangs in its own costs the others nothing but this exchange.
 class Turn {
 public:
     explicit Turn(const std::string& file) {
         std::error_code ignored;
         std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
         m_file = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-        if (m_file >= 0) flock(m_file, LOCK_EX);
+        const auto due = Clock::now() + k_longestTurn;
+        while (m_file >= 0 && flock(m_file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK && !m_isMissed) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            m_isMissed = Clock::now() > due;
+        }
     }
     ~Turn() {
         if (m_file >= 0) close(m_file);
     }
     Turn(const Turn&) = delete;
     Turn& operator=(const Turn&) = delete;
+    bool IsMissed() const { return m_isMissed; }
 
 private:
     int m_file;
+    bool m_isMissed = false;
 };
 
 PHONE_SERVICE(CloudStore, CloudStore)
@@ -117,12 +130,22 @@ struct CloudStore::Exchange {
     ValueMap known, wanted;
     std::vector<std::function<void(bool)>> callbacks;
 
-    bool isDone = false, isRefused = false, isTooLarge = false;
+    std::atomic<bool> isOver = false;  // before that nobody else reads the rest
+    bool isDone = false, isRefused = false, isTooLarge = false, isMissed = false;
     ValueMap cloud;                    // what it holds now
     std::vector<std::string> foreign;  // changed by others since we looked
 
     void Run(const std::string& file) {
+        Guarded("the cloud", nullptr, [&] { Swap(file); });
+        isOver = true;
+    }
+
+private:
+    void Swap(const std::string& file) {
+        cloud = known;
         const Turn turn(file + ".lock");
+        isMissed = turn.IsMissed();
+        if (isMissed) return LogWarning("The cloud is busy with another phone");
         cloud = Read(file);
         foreign = Differences(known, cloud);
         const std::vector<std::string> own = Differences(known, wanted);
@@ -222,11 +245,19 @@ void CloudStore::StartExchange() {
     m_exchange->callbacks = std::exchange(m_waiting, {});
     // Under a name of its own, or reading the file would wait for this very work.
     WriteLater(m_file + ".exchange", [exchange = m_exchange, file = m_file] { exchange->Run(file); });
-    m_phone.After(k_exchangeTime, [this] { FinishExchange(); });
+    m_phone.After(k_exchangeTime, [this, start = Clock::now()] { FinishExchange(start, k_exchangeTime); });
 }
 
-void CloudStore::FinishExchange() {
-    FinishWriting();
+void CloudStore::FinishExchange(Clock::time_point asked, double seconds) {
+    // No frame waits for the cloud, unless frames run faster than time does: then nobody watches.
+    const bool isHurried = Clock::now() - asked < std::chrono::duration<double>(seconds / 2);
+    if (isHurried) FinishWriting();
+    if (!m_exchange->isOver) {
+        const double last = m_phone.GetWorld().Time().real;
+        return m_phone.After(0, [this, last, now = Clock::now()] {
+            FinishExchange(now, m_phone.GetWorld().Time().real - last);
+        });
+    }
     const auto exchange = std::exchange(m_exchange, nullptr);
     if (exchange->isRefused) {
         m_entries = exchange->cloud;
@@ -235,7 +266,7 @@ void CloudStore::FinishExchange() {
     }
     m_known = exchange->cloud;
     if (exchange->isTooLarge) Tell(CloudChange::QuotaViolation, {});
-    const bool isFirst = !std::exchange(m_hasSeenCloud, true);
+    const bool isFirst = !std::exchange(m_hasSeenCloud, m_hasSeenCloud || !exchange->isMissed);
     if (!exchange->foreign.empty())
         Tell(isFirst ? CloudChange::InitialSync : CloudChange::ServerChange, exchange->foreign);
     for (const auto& answer : exchange->callbacks) answer(exchange->isDone);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -68,7 +69,7 @@ private:
     struct Exchange;
     const Value& Find(std::string_view key) const;
     void StartExchange();
-    void FinishExchange();
+    void FinishExchange(std::chrono::steady_clock::time_point asked, double seconds);
     void Tell(CloudChange change, const std::vector<std::string>& keys) const;
 
     Phone& m_phone;

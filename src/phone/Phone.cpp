@@ -268,8 +268,9 @@ ValueMap Phone::Load(const std::string& service) const {
     return state;
 }
 
-bool Phone::Save(const std::string& service, const ValueMap& state) const {
-    return WriteFile(TheHost().phoneFolder + "/" + service + ".json", ToJson(state));
+void Phone::Save(const std::string& service, const ValueMap& state) const {
+    const std::string file = TheHost().phoneFolder + "/" + service + ".json";
+    WriteLater(file, [file, text = ToJson(state)] { WriteFile(file, text); });
 }
 
 void Phone::Log(const std::string& service, ValueMap record) { m_log->Add(service, std::move(record)); }

@@ -98,7 +98,7 @@ public:
     void SetWords(std::function<std::string(const std::string& key)> words) { m_words = std::move(words); }
     // What a service remembers from run to run, also when the game is reset.
     ValueMap Load(const std::string& service) const;
-    bool Save(const std::string& service, const ValueMap& state) const;
+    void Save(const std::string& service, const ValueMap& state) const;
     // What it was told, a line each in log/SERVICE.log of the phone's folder. From any thread; never holds up a frame.
     void Log(const std::string& service, ValueMap record);
     std::vector<Value> Logged(const std::string& service);  // all lines, in the order they came

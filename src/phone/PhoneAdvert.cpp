@@ -44,6 +44,7 @@ double PhoneAdvert::Wait() const { return m_pays ? Length() : std::min(k_sceneSe
 
 void PhoneAdvert::OnFrame() {
     PhoneWindow::OnFrame();
+    if (IsGone()) return;  // that was its last frame
     if (m_scenes.empty() || m_question->IsActive()) return;
     m_seconds += GetWorld().Time().realDelta;
     ShowScene();

@@ -15,14 +15,15 @@
 #include "engine/ui/UIImage.h"
 #include "phone/PhoneWindow.h"
 
-// A phone knows its player already, so usually nobody is asked. "ask" in the
-// phone's script opens the question who is driving.
+// The phone asks once who is driving, and knows it from then on. Where nobody
+// sits at the screen, only "ask" in the phone's script opens that question.
 
 namespace {
 
 const PhoneOperation k_signIn{"PlayGames.SignIn"}, k_report{"PlayGames.Report"}, k_loadUsers{"PlayGames.LoadUsers"};
 
-constexpr const char* k_kept = "play-games";  // between runs
+constexpr const char* k_kept = "play-games";       // between runs
+constexpr const char* k_stranger = "defaultuser";  // picture of who never picked a driver
 constexpr size_t k_ranksShown = 8;
 
 // The other players, who are made up.
@@ -85,7 +86,7 @@ public:
             }
             onAnswer(m_isAuthenticated);
         };
-        if (isSilent)
+        if (isSilent || m_player.picture != k_stranger)
             m_phone.Begin(k_signIn, finish);
         else
             m_phone.Begin(k_signIn, {.window = "PhoneSignIn"}, finish);
@@ -135,7 +136,7 @@ private:
         if (!m_player.id.empty()) return;
         const Value kept = m_phone.Load(k_kept);
         m_player = {kept["id"].AsText(NewId()), kept["name"].AsText("Zest’s friend"),
-                    kept["picture"].AsText("defaultuser")};
+                    kept["picture"].AsText(k_stranger)};
         if (const ValueMap* scores = kept["scores"].Map()) m_scores = *scores;
         if (const ValueMap* progress = kept["achievements"].Map()) m_progress = *progress;
         if (kept["id"].IsNone()) Keep();

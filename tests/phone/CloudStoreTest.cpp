@@ -1,4 +1,11 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/file.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <thread>
 
 #include "engine/scene/World.h"
 #include "phone/CloudStore.h"
@@ -65,6 +72,31 @@ TEST_F(CloudTest, EveryFailureIsAnsweredToo) {
     EXPECT_EQ(Synchronise(world).front(), "a failed");
     cloud.SetAccount(CloudAccount::Available);
     EXPECT_EQ(Synchronise(world).front(), "a done");  // and nothing was lost meanwhile
+    EXPECT_THAT(*ReadFile(TheHost().phoneFolder + "/cloud.json"), HasSubstr("250"));
+}
+
+TEST_F(CloudTest, APhoneThatHangsInItsTurnHoldsUpNobodysFrames) {
+    World world;
+    auto& cloud = world.Service<Phone>().Get<CloudStore>();
+    Synchronise(world);
+    const int other = open((TheHost().phoneFolder + "/cloud.json.lock").c_str(), O_RDWR);
+    ASSERT_EQ(flock(other, LOCK_EX), 0);
+    cloud.SetInt("Premium", 250);
+    std::optional<bool> answer;
+    cloud.Synchronise([&](bool isDone) { answer = isDone; });
+    rusage before{}, after{};
+    long waits = 0;
+    for (int i = 0; i < 500 && !answer; ++i) {
+        getrusage(RUSAGE_THREAD, &before);
+        world.Frame(0.02);
+        getrusage(RUSAGE_THREAD, &after);
+        waits += after.ru_nvcsw - before.ru_nvcsw;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    EXPECT_EQ(answer, false);
+    EXPECT_LE(waits, 2);  // of a hundred frames; for the queue's own lock
+    close(other);
+    EXPECT_EQ(Synchronise(world).front(), "a done");
     EXPECT_THAT(*ReadFile(TheHost().phoneFolder + "/cloud.json"), HasSubstr("250"));
 }
 

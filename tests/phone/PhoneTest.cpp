@@ -93,7 +93,7 @@ TEST_F(PhoneTest, TheNetworkComesAndGoesByTheScript) {
 TEST_F(PhoneTest, ServicesRememberFromRunToRun) {
     {
         World world;
-        EXPECT_TRUE(world.Service<Phone>().Save("store", {{"receipts", ValueList{"a", "b"}}}));
+        world.Service<Phone>().Save("store", {{"receipts", ValueList{"a", "b"}}});
         world.Service<Phone>().Log("store", {{"bought", "a"}});
     }
     World world;

@@ -3,6 +3,7 @@
 #include "engine/audio/Audio.h"
 #include "engine/ui/ScreenDriver.h"
 #include "engine/ui/ScreenFile.h"
+#include "phone/PhoneAdvert.h"
 #include "phone/PhoneWindow.h"
 #include "phone/StoreReview.h"
 #include "platform/TestPhone.h"
@@ -98,6 +99,36 @@ TEST_F(PhoneWindowTest, AnAdvertSilencesTheGame) {
     advert->Close("cancel");
     m_player.Wait(0.5);
     EXPECT_FALSE(audio.Heard().empty());
+}
+
+TEST_F(PhoneWindowTest, AFilmThatPaysIsWatchedOrGivenUp) {
+    const auto play = [&] {
+        m_answers.clear();
+        PhoneWindow::Open({.window = "PhoneAdvert",
+                           .prepare =
+                               [](PhoneWindow& window) {
+                                   static_cast<PhoneAdvert&>(window).Play({"SuperSour", "", 0}, true);
+                               }},
+                          [this](const Outcome& outcome) {
+                              m_answers.emplace_back(outcome.result == PhoneResult::Succeed ? "watched" : "given up");
+                          });
+        m_player.Wait(1);
+        m_player.Press("PhoneAdvert/closeButton");  // asks whether that is meant
+        m_player.Wait(0.5);
+    };
+    play();
+    m_player.Press("stopButton");
+    m_player.Wait(1);
+    EXPECT_THAT(m_answers, ElementsAre("given up"));
+
+    play();
+    m_player.Press("goOnButton");
+    m_player.Wait(20);
+    EXPECT_THAT(m_answers, IsEmpty()) << "the end card stays";
+    m_player.Press("PhoneAdvert/closeButton");
+    m_player.Wait(1);
+    EXPECT_THAT(m_answers, ElementsAre("watched"));
+    EXPECT_FALSE(m_player.IsSeen("PhoneAdvert"));
 }
 
 TEST_F(PhoneWindowTest, IsLeftOutWhereTheScriptHasTheAnswer) {

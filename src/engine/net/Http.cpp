@@ -132,6 +132,7 @@ public:
         curl_easy_setopt(m_easy, CURLOPT_ACCEPT_ENCODING, "gzip");
         curl_easy_setopt(m_easy, CURLOPT_NOSIGNAL, 1L);
         curl_easy_setopt(m_easy, CURLOPT_QUICK_EXIT, 1L);  // or aborting waits for a slow name server
+        curl_easy_setopt(m_easy, CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(m_largestAnswer));
         curl_easy_setopt(m_easy, CURLOPT_ERRORBUFFER, m_curlError);
         curl_easy_setopt(m_easy, CURLOPT_PRIVATE, this);
         curl_easy_setopt(m_easy, CURLOPT_WRITEDATA, this);

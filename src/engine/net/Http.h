@@ -21,7 +21,7 @@ struct HttpRequest {
     std::optional<std::string> body = {};
     std::string user = {}, password = {};  // Basic authorisation
     double timeout = 30;                   // s of real time, for the whole answer
-    size_t largestAnswer = 64 << 20;       // bytes; a longer one is an error
+    size_t largestAnswer = 512 << 10;      // bytes; a longer one is an error, for it is read within a frame
 };
 
 // Bodies with the content type that belongs to them.

@@ -83,10 +83,10 @@ const std::vector<Camera*>& Graphics::SortedCameras() {
 void Graphics::DrawFrame() {
     Capturing& now = m_capturing;
     if (std::exchange(now.isDrawn, false)) HandOverPicture();
-    const int size = std::exchange(now.wantedSize, 0);
+    const auto [size, take] = std::exchange(now.next, std::exchange(now.wanted, {}));
     if (size == 0 || !Device::IsReady()) return DrawScreen();
 
-    now.take = std::exchange(now.wantedTake, {});
+    now.take = take;
     const std::shared_ptr<Texture> usual = Gfx::Screen();
     if (!now.screen || now.samples != Gfx::Samples() || now.screen->Width() != usual->Width() * size ||
         now.screen->Height() != usual->Height() * size) {
@@ -105,8 +105,7 @@ void Graphics::DrawFrame() {
 }
 
 void Graphics::CaptureFrame(int size, std::function<void(const Picture&)> take) {
-    m_capturing.wantedSize = std::clamp(size, 1, k_largestCapture);
-    m_capturing.wantedTake = std::move(take);
+    m_capturing.wanted = {std::clamp(size, 1, k_largestCapture), std::move(take)};
 }
 
 void Graphics::HandOverPicture() {

@@ -41,14 +41,15 @@ public:
     void DrawFrame();  // what the frame's drawing phase runs
     // The picture of this moment, drawn anew at so many times the screen's size. Null without a window.
     std::shared_ptr<Texture> Capture(int size = 1);
-    // Takes one of a running game without a hitch: this frame is drawn that large, and shown scaled
-    // down. `take` gets it with the next one, when it is drawn and can be read at once. Most of the
+    // Takes one of a running game without a hitch: the next frame is drawn that large, and shown scaled
+    // down. `take` gets it with the one after, when it is drawn and can be read at once. Most of the
     // time would go into new memory, so that is kept: take a first one, with no `take`, ahead of time.
     struct Picture {
         int width = 0, height = 0;
         std::shared_ptr<const std::vector<Colour32>> pixels;  // rows run upwards; any thread may hold them
     };
     void CaptureFrame(int size, std::function<void(const Picture&)> take);
+    bool IsNextFrameLarge() const { return m_capturing.next.size > 0; }  // and takes longer: begin it early
     // What an orthographic camera sees, each thing with the shade of its shader's RenderType, the darkest
     // on top and 255 where nothing is. The processor fills it, for shadows without a graphics card.
     struct Shade {
@@ -106,8 +107,11 @@ private:
     size_t m_depth = 0;
     bool m_isCapturing = false;
     struct Capturing {  // with CaptureFrame
-        int wantedSize = 0;  // 0: none
-        std::function<void(const Picture&)> wantedTake, take;
+        struct Order {
+            int size = 0;  // 0: none
+            std::function<void(const Picture&)> take;
+        } wanted, next;
+        std::function<void(const Picture&)> take;  // the one that is drawn
         bool isDrawn = false;
         std::shared_ptr<Texture> screen;
         int samples = 0;

@@ -340,11 +340,18 @@ void DebugGui::Write(const std::string& text, Vec2 at, const Colour& colour) {
 }
 
 void DebugGui::Label(const std::string& text, float width) {
+    constexpr float k_narrow = 300;  // a long text needs no more to stand beside others in several lines
     const float needed = std::max(width, WidthOf(text));
-    Place(needed);
-    m_texts.push_back(Plain(text));
-    const ImVec2 at = ImGui::GetCursorScreenPos();
+    Place(std::min(needed, std::max(width, k_narrow)));
+    const std::string& plain = m_texts.emplace_back(Plain(text));
     const float down = IsInRow() ? ImGui::GetStyle().FramePadding.y : 0;  // to stand level with buttons
+    if (needed > ImGui::GetContentRegionAvail().x && plain == text) {
+        if (down > 0) ImGui::AlignTextToFramePadding();
+        ImGui::PushTextWrapPos();
+        ImGui::TextUnformatted(text.c_str());
+        return ImGui::PopTextWrapPos();
+    }
+    const ImVec2 at = ImGui::GetCursorScreenPos();
     ImGui::Dummy({needed, ImGui::GetTextLineHeight() + 2 * down});
     Write(text, {at.x, at.y + down}, k_plain);
 }

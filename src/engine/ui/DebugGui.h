@@ -58,7 +58,7 @@ public:
     void Space(float units);
     void ScrollHere();  // what comes next goes to the top of its view
 
-    void Label(const std::string& text, float width = 0);
+    void Label(const std::string& text, float width = 0);                // in several lines if it is long
     bool Button(const std::string& text, const DebugButton& look = {});  // true in the frame it is pressed
     bool Toggle(const std::string& text, bool isOn);                     // what it is from now on
     // Side by side, one of them chosen: its place from now on.

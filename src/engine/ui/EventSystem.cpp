@@ -147,10 +147,12 @@ PointerEvent EventSystem::MakeEvent(Vec2 position, int pointerId) {
 }
 
 void EventSystem::TakeOver(Object& object) {
+    const bool isMouseDown = GetWorld().Service<Input>().IsDown(MouseButton::Left);
     for (auto& [id, pointer] : m_pointers) {
-        if (!pointer.pressed || pointer.pressed == &object) continue;
+        const bool isDown = id != PointerEvent::k_mouseLeft || isMouseDown;
+        if (!isDown || pointer.pressed == &object) continue;
         if (FindHandler<PointerDownHandler>(Raycast(pointer.position).object.Get()) != &object) continue;
-        Send(*pointer.pressed, &PointerUpHandler::OnPointerUp, pointer);
+        if (pointer.pressed) Send(*pointer.pressed, &PointerUpHandler::OnPointerUp, pointer);
         pointer.pressed = &object;
         Send(object, &PointerDownHandler::OnPointerDown, pointer);
     }

@@ -42,8 +42,8 @@ public:
     // A new record at a place, as a press there would have it.
     static PointerEvent MakeEvent(Vec2 position, int pointerId = PointerEvent::k_mouseLeft);
 
-    // What comes into sight under a finger that is down already, in the place of what it
-    // pressed: from now on the finger holds this.
+    // What comes into sight under a finger that is down already, perhaps in the place of
+    // what it pressed: from now on the finger holds this.
     void TakeOver(Object& object);
 
     // From now on every finger and key is for this one, until it is switched off: the game below lets go

@@ -40,11 +40,7 @@ void MultiplayerManager::Sync(Done onComplete) {
     m_leaderboard.Clear();
     ShowLoadingOverlay(true);
     Ask([this](ValueMap& response) { return m_MPNetworkInterface->sync(response); },
-        [this](const ResponseHelper& answer) {
-            TournamentRecord next = *this;
-            next.ReadSync(answer);
-            static_cast<TournamentRecord&>(*this) = std::move(next);
-        },
+        [this](const ResponseHelper& answer) { Take([&](TournamentRecord& next) { next.ReadSync(answer); }); },
         [=, this](bool success) {
             if (!success && CheckTournamentHasEnded(cancel)) return;
             if (!success) SayProblem(LocalisationKeys::PVP_SERVER_UNAVAILABLE);
@@ -80,14 +76,13 @@ void MultiplayerManager::AskForOpponent() {
     ShowLoadingOverlay(true);
     Ask([this](ValueMap& response) { return m_MPNetworkInterface->refreshOpponent(SeasonArguments(), response); },
         [this](const ResponseHelper& answer) {
-            TournamentRecord next = *this;
-            next.ParseOpponent(ResponseHelper(answer.GetDictionary("opponent")), m_stageId);
-            static_cast<TournamentRecord&>(*this) = std::move(next);
+            const ResponseHelper opponent(answer.GetDictionary("opponent"));
+            Take([&](TournamentRecord& next) { next.ParseOpponent(opponent, m_stageId); });
         },
         [this](bool success) {
             if (!success) {
                 ShowLoadingOverlay(false);
-                if (!CheckTournamentHasEnded([this] { ReturnToMainScreen(true); }))
+                if (!LeaveIfEnded())
                     SayProblem(LocalisationKeys::FAIL_TO_REFRESH_OPPONENT);
             }
             OnRefreshOpponentComplete(success);
@@ -140,6 +135,11 @@ void MultiplayerManager::SetupFromLocalGhost(int stageId) {
         if (stored && stored->m_trackVersion == stage->m_version) *rival = *stored;
     }
     if (rival->m_ghostData.empty()) rival->m_ghostData = RaceRecorder::CreateBlankRace(ghost.m_truckType);
+    // Whoever is on the track is the one to beat.
+    m_opponentVehicle = ghost.m_truckType;
+    m_opponentPrestigeLevel = 0;
+    m_opponentDistance = rival->m_distanceCovered;
+    m_opponentTime = rival->m_timeTaken;
     rival->m_displayName = m_opponentName;
     rival->m_replayType = ReplayType::Replay;
     rival->m_trackVersion = stage->m_version;
@@ -163,11 +163,7 @@ void MultiplayerManager::StartRace(RetryType type, Done onComplete) {
     arguments["prestigeLevel"] = truck ? truck->SelectedPrestigeLevel() : 0;
     ShowLoadingOverlay(true);
     Ask([=, this](ValueMap& response) { return m_MPNetworkInterface->startRace(arguments, response); },
-        [this](const ResponseHelper& answer) {
-            TournamentRecord next = *this;
-            next.ReadRaceStart(answer);
-            static_cast<TournamentRecord&>(*this) = std::move(next);
-        },
+        [this](const ResponseHelper& answer) { Take([&](TournamentRecord& next) { next.ReadRaceStart(answer); }); },
         [=](bool success) {
             if (success) ShowLoadingOverlay(false);
             onComplete(success);
@@ -177,7 +173,7 @@ void MultiplayerManager::StartRace(RetryType type, Done onComplete) {
 void MultiplayerManager::OnSetupChallenge(bool success, bool isRetry, int cost) {
     if (!success) {
         ShowLoadingOverlay(false);
-        if (CheckTournamentHasEnded([this] { ReturnToMainScreen(true); })) return;
+        if (LeaveIfEnded()) return;
         const Action fail = [this] { OnSetupChallengeFailed(); };
         return VorlaScreenManager::OpenPopup(
             PopupNames::ConfirmPopup, ProblemWithQuit(LocalisationKeys::CONNECTION_ERROR_TITLE,
@@ -232,7 +228,10 @@ void MultiplayerManager::ReturnToMainScreen(bool clearStatus) {
 void MultiplayerManager::LeaveMode(bool isNewStage) {
     ShowLoadingOverlay(false);
     ClearMultiplayerInfo();  // first, or the stage would be set up for a tournament again
-    if (Level* level = Game::Level(); level && !isNewStage) level->Reset(false);
+    if (Level* level = Game::Level()) {
+        Game::Player()->SetSelectedStage(level->StageInfo());
+        if (!isNewStage) level->Reset(false);
+    }
     m_lastPlayedSinglePlayerLevel = nullptr;
     if (ICloudProfileManager::Exists()) ICloudProfileManager::Get()->m_paused = false;
     GoTo(ScreenNames::MainScreen);

@@ -86,8 +86,7 @@ void MultiplayerManager::RemoveVehicleCooldown(const std::string& vehicleName, i
                                                RemoveCooldownType type, std::function<void(bool, bool)> onComplete) {
     const Action leave = [this] { ReturnToMainScreen(); };
     if (!IsConnected([=, this] { RemoveVehicleCooldown(vehicleName, prestigeLevel, type, onComplete); }, leave)) return;
-    const Action end = [this] { ReturnToMainScreen(true); };
-    const bool hasEnded = CheckTournamentHasEnded(end);
+    const bool hasEnded = LeaveIfEnded();
     if (hasEnded || !FindCooldown(vehicleName, prestigeLevel)) return onComplete(false, hasEnded);
 
     const bool isOver = GetCooldown(vehicleName, prestigeLevel) <= TimeSpan();
@@ -112,7 +111,7 @@ void MultiplayerManager::RemoveVehicleCooldown(const std::string& vehicleName, i
         UIConfirmPopupData(LocalisationKeys::POPUP_PVP_PURCHASE_COOLDOWN_TITLE,
                            FormatText(Game::Localise(body), {price.Quantity()}),
                            [=, this] { PayForCooldown(vehicleName, prestigeLevel, type, onComplete); },
-                           [=, this] { onComplete(false, CheckTournamentHasEnded(end)); }));
+                           [=, this] { onComplete(false, LeaveIfEnded()); }));
 }
 
 void MultiplayerManager::RemoveAllCooldowns(RemoveCooldownType type) {
@@ -152,7 +151,7 @@ void MultiplayerManager::PayForCooldown(const std::string& vehicleName, int pres
                 spend.stamina = 1;
                 if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->CurrencySpent(spend);
             } else {
-                hasEnded = CheckTournamentHasEnded([this] { ReturnToMainScreen(true); });
+                hasEnded = LeaveIfEnded();
                 if (!hasEnded) SayProblem(LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
             }
             onComplete(success, hasEnded);
@@ -184,7 +183,8 @@ void MultiplayerManager::ClaimRewards(std::function<void(bool, const std::option
         VorlaScreenManager::OpenPopup(
             PopupNames::ConfirmPopup,
             UIConfirmPopupData(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
-                               [=] { onComplete(false, reward); }, [] {
+                               [=] { onComplete(false, reward); }, [this] {
+                                   ClearStatus();  // the service knows whether that prize still waits
                                    EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup,
                                                                     PopupNames::Popup_TournamentEnd);
                                }));

@@ -78,6 +78,12 @@ Routine MultiplayerManager::Exchange(Call call, Reader read, Done onComplete) {
     if (onComplete) onComplete(success);
 }
 
+void MultiplayerManager::Take(const std::function<void(TournamentRecord&)>& read) {
+    TournamentRecord next = *this;
+    read(next);
+    static_cast<TournamentRecord&>(*this) = std::move(next);
+}
+
 ValueMap MultiplayerManager::SeasonArguments() const {
     return {{"seasonId", m_status.m_currentSeasonGUID.ToString()}};
 }
@@ -96,9 +102,7 @@ void MultiplayerManager::SyncStatus(Done onComplete) {
 }
 
 const MultiplayerStatus& MultiplayerManager::SetStatusFromServer(const ResponseHelper& answer) {
-    MultiplayerStatus status = m_status;
-    status.SetData(answer);
-    m_status = status;
+    Take([&](TournamentRecord& next) { next.m_status.SetData(answer); });
     Init();
     OnStatusUpdated(true);
     return m_status;
@@ -125,6 +129,10 @@ bool MultiplayerManager::CheckTournamentHasEnded(const Action& onEnded) const {
     data.m_isOneButton = true;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
     return true;
+}
+
+bool MultiplayerManager::LeaveIfEnded() {
+    return CheckTournamentHasEnded([this] { ReturnToMainScreen(true); });
 }
 
 int MultiplayerManager::NumLeaderboardEntries() const {

@@ -74,6 +74,7 @@ public:
     bool HasTournamentEnded() const;
     // If so, tells the player, and `onEnded` runs when he has read it.
     bool CheckTournamentHasEnded(const Action& onEnded) const;
+    bool LeaveIfEnded();  // with him, for the main menu
     int NumLeaderboardEntries() const;
     std::optional<MultiplayerLeaderboard::Entry> GetLeaderboardEntry(int index) const;  // the nearest there is
     int CurrentScore() const { return m_leaderboard.PlayerScore(); }
@@ -149,9 +150,10 @@ public:
 private:
     using Call = std::function<Routine(ValueMap& response)>;
     using Reader = std::function<void(const ResponseHelper& answer)>;
-    // Whatever goes wrong on the way, `onComplete` is told. What can't be read has failed, and changes nothing.
+    // Whatever goes wrong on the way, `onComplete` is told. What can't be read has failed.
     void Ask(Call call, Reader read, Done onComplete) { StartRoutine(Exchange(call, read, onComplete)); }
     Routine Exchange(Call call, Reader read, Done onComplete);
+    void Take(const std::function<void(TournamentRecord& next)>& read);  // all of it, or nothing when it throws
     static bool IsConnected(Action retry, Action cancel);
     static void SayProblem(LocalisationKeys body);  // with the connection
     ValueMap SeasonArguments() const;

@@ -172,14 +172,13 @@ void MultiplayerManager::ShowStoreFailedPopup(const Action& confirm) const {
 }
 
 void MultiplayerManager::OnUseRetry(RetryType type) {
-    const Action leave = [this] { ReturnToMainScreen(true); };
-    if (CheckTournamentHasEnded(leave)) return;
+    if (LeaveIfEnded()) return;
     UseRetry(type, [=, this](bool success, int cost) {
         if (success) {
             OnSetupChallenge(true, true, cost);
         } else {
             ShowLoadingOverlay(false);
-            if (!CheckTournamentHasEnded(leave)) {
+            if (!LeaveIfEnded()) {
                 VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup,
                                               ProblemWithQuit(LocalisationKeys::CONNECTION_ERROR_TITLE,
                                                               LocalisationKeys::FAIL_TO_RESTART_CHALLENGE, {}, {}));

@@ -5,11 +5,13 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "engine/render/Sprite.h"
 #include "game/ghosts/Leaderboard.h"
 #include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayManager.h"
+#include "game/progression/SetLibrary.h"
 #include "game/progression/quests/QuestManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
@@ -356,7 +358,10 @@ void StageInfo::ClearPlayerLeaderboardEntry() {
 
 // --- How it is shown
 
-std::string StageInfo::LocalisedName() const { return "LEVEL " + VorlaCore::Localise(m_displayName); }
+std::string StageInfo::LocalisedName() const {
+    const std::string level = VorlaCore::Localise(std::string(SetLibrary::k_levelNumberTextKey));
+    return FormatText(UpperCase(level), {VorlaCore::Localise(m_displayName)});
+}
 
 std::string StageInfo::DescriptionText() const { return VorlaCore::Localise(m_displayName + "_DESC"); }
 

@@ -221,7 +221,8 @@ void Game::SetupAbnormalEndDetection() {
 
 void Game::ReportGameExitedSuccessfully(bool exitedSuccessfully) const {
     if (!m_abnormalEndDetectionSetup) return;
-    WriteFile(DataPath() + k_markerFile, ToJson(ToValue(AbnormalExitFile{!exitedSuccessfully})));
+    const std::string file = DataPath() + k_markerFile;
+    WriteLater(file, [file, text = ToJson(ToValue(AbnormalExitFile{!exitedSuccessfully}))] { WriteFile(file, text); });
 }
 
 // --- The network

@@ -22,6 +22,7 @@
 #include "game/presentation/GameCamera.h"
 #include "game/presentation/TouchLook.h"
 #include "game/progression/StageInfo.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -234,6 +235,7 @@ void Level::StartRace() {
 
 void Level::FinishRace() {
     BlockSaving(false);
+    Currency::KeepSpentInRun();  // saved with the run
     if (m_playerRaceRecorder) m_playerRaceRecorder->SetEnabled(false);
     if (m_opponentReplayDesc && m_truckController && BeatsGhost()) m_opponentReplayDesc->wasBeaten = true;
     if (m_stageInfo) m_stageInfo->OnRunCompleted(!m_playerWasDebugMoved && !m_maxVelocityExceeded);
@@ -285,6 +287,7 @@ void Level::ForgetCollected() {
 }
 
 void Level::ResetRun() {
+    Currency::KeepSpentInRun();
     m_playerWasDebugMoved = m_maxVelocityExceeded = false;
     m_numRespawns = m_numBoosts = 0;
     EventRouter::Global().RouteEvent(

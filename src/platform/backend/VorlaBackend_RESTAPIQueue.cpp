@@ -342,6 +342,7 @@ void VorlaBackend_RESTAPI::Handle(RESTAPIRequest& request, const Answer& answer)
         case 426:
             BackendDebugLogWarning(received + " - upgrade required...");
             m_upgradeRequired = true;
+            if (request.m_isLogIn) IncrementBackoffIndex();  // or the factory would be asked five times a second
             return UpgradeRequired();
         case 429:
             BackendDebugLogWarning(received + " - backing off...");
@@ -349,6 +350,7 @@ void VorlaBackend_RESTAPI::Handle(RESTAPIRequest& request, const Answer& answer)
         case 451:
             BackendDebugLogWarning(received + " - region unsupported...");
             m_regionUnsupported = true;
+            if (request.m_isLogIn) IncrementBackoffIndex();
             return RegionUnsupported();
         case 504:
             BackendDebugLogWarning(place + "Received 504 response - backing off and retrying...");

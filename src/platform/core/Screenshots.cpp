@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "engine/base/Files.h"
+#include "engine/base/Guard.h"
 #include "engine/base/TextForms.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Texture.h"
@@ -59,13 +60,20 @@ Routine Take(std::string target, int maxImageSize, Screenshots::OnComplete onCom
         if (onComplete) onComplete();
         co_return;
     }
-    fs::rename(temporary, target);
+    std::error_code failed;
+    fs::rename(temporary, target, failed);
+    if (failed) {
+        VorlaCore::LogError("No screenshot in " + target + ": " + failed.message());
+        fs::remove(temporary, failed);
+        if (onComplete) onComplete();
+        co_return;
+    }
     co_await NextFrame();
     VorlaCore::Log("VorlaCore.TakeScreenshot: Screenshot taken " + target);
     if (maxImageSize > 0) {
         VorlaCore::Log("VorlaCore.TakeScreenshot: Resizing ... maxImageSize = " + std::to_string(maxImageSize) + " " +
                        target);
-        Screenshots::RestrictImageFileSize(target, maxImageSize);
+        Guarded("A smaller screenshot", nullptr, [&] { Screenshots::RestrictImageFileSize(target, maxImageSize); });
     }
     VorlaCore::Log("*** About to do screenshot callback ***");
     if (onComplete) onComplete();
@@ -109,14 +117,18 @@ void Screenshots::TakeScreenshotBytes(std::function<void(const std::vector<std::
                                       int maxImageSize) {
     VorlaCore::Log("VorlaCore.TakeScreenshotBytes", {"System"});
     VorlaCore::ExecuteOnMainThread([onComplete = std::move(onComplete), maxImageSize] {  // at the end of the frame
+        VorlaCore::Log("VorlaCore.TakeScreenshotBytes reading screen pixels...");
         const auto screen = Graphics::Current().Capture();
+        VorlaCore::Log("VorlaCore.TakeScreenshotBytes encoding to PNG...");
         std::vector<std::byte> png = screen ? screen->ToPng() : std::vector<std::byte>();
+        VorlaCore::Log("VorlaCore.TakeScreenshotBytes checking max size...");
         if (maxImageSize != 0 && png.size() > static_cast<size_t>(maxImageSize)) {
             VorlaCore::Log("VorlaCore.TakeScreenshotBytes downsizing as byte length " + std::to_string(png.size()) +
                                " exceeds " + std::to_string(maxImageSize),
                            {"System"});
             png = DownsampleImage(*screen)->ToPng();
         }
+        VorlaCore::Log("VorlaCore.TakeScreenshotBytes sending bytes...");
         onComplete(png);
     });
 }
@@ -139,4 +151,7 @@ int64_t Screenshots::RestrictImageFileSize(const std::string& sImagePath, int64_
     return newSize;
 }
 
-std::shared_ptr<Texture> Screenshots::DownsampleImage(const Texture& orgImage) { return CopyOf(orgImage, 1); }
+std::shared_ptr<Texture> Screenshots::DownsampleImage(const Texture& orgImage) {
+    VorlaCore::Log("VorlaCore: downsampling using mipmap");
+    return CopyOf(orgImage, 1);
+}

@@ -1,5 +1,8 @@
 #include "tools/capture/Screenshot.h"
 
+#include <sys/resource.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <filesystem>
 #include <thread>
@@ -10,6 +13,7 @@
 #include "engine/input/Input.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
+#include "engine/scene/Template.h"
 #include "engine/scene/World.h"
 #include "game/shell/Game.h"
 #include "platform/core/VorlaCore.h"
@@ -19,10 +23,10 @@ namespace fs = std::filesystem;
 
 COMPONENT(Screenshot)
 
+static constexpr int k_idlePriority = 19;  // of a thread that only takes what others leave
+
 void Screenshot::AddKeys() {
-    Object& object = Object::Create("Screenshot");
-    World::Current().KeepAcrossScenes(object);
-    object.Add<Screenshot>();
+    World::Current().KeepAcrossScenes(Clone(*FindTemplate("Screenshot")));
 }
 
 void Screenshot::CheckFields() const {
@@ -66,8 +70,8 @@ void Screenshot::TakePicture() {
     if (realFolder.empty()) {
         const std::string name = VorlaCore::GetPictureStorageDirectory() + "/Captures/" + folder;
         realFolder = name;
-        for (int i = 1; fs::is_directory(realFolder); ++i) realFolder = name + std::to_string(i);
         std::error_code failed;
+        for (int i = 1; fs::exists(realFolder, failed); ++i) realFolder = name + std::to_string(i);
         fs::create_directories(realFolder, failed);
         if (failed) LogError("No folder for pictures in " + realFolder + ": " + failed.message());
         else LogInfo("Pictures are written to " + realFolder);
@@ -82,6 +86,7 @@ void Screenshot::Write(const Graphics::Picture& picture, const std::string& path
     // A film makes pictures faster than they can be written: it waits instead of filling the memory.
     if (m_writing.size() >= std::max(1u, std::thread::hardware_concurrency())) m_writing.pop_front();
     m_writing.push_back(std::async(std::launch::async, [path, picture] {
+        setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), k_idlePriority);  // or the race would judder meanwhile
         Texture copy(picture.width, picture.height);
         copy.SetPixels(*picture.pixels);
         const std::vector<std::byte> png = copy.ToPng();

@@ -9,7 +9,8 @@
 
 // For trailers: `./play --capture` adds keys to the game. G takes a picture, S one of each frame until
 // it is pressed again, H hides the interface or shows it, X passes into slow motion and back.
-// The pictures lie below `Captures` in the data folder, a new folder for each run.
+// The pictures lie below `Captures` in the data folder, a new folder for each run. How large they are and more
+// stands in `assets/services/Screenshot.xml`.
 class Screenshot : public Component {
 public:
     std::string folder = "ScreenshotFolder";

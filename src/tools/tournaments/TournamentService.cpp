@@ -98,9 +98,13 @@ void TournamentService::Begin() {
 
 Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPNetworkInterface::Success onSuccess,
                                 RestMPNetworkInterface::Failure onFailure) {
-    const HttpBody body = JsonBody(request.payload ? Value(*request.payload) : Value(ValueMap()));
+    const Value payload = request.payload ? Value(*request.payload) : Value(ValueMap());
+    const HttpBody body = JsonBody(payload);
+    // A race or a prize counts once, also when the player asks again because no answer came.
+    const std::string once = payload["raceToken"].AsText() + payload["claimId"].AsText();
+    const std::string call = once.empty() ? GUID::Generate().ToString() : once;
     const HttpRequest http{.url = k_address + request.path,
-                           .headers = {{"Content-Type", body.contentType}, {k_callHeader, GUID::Generate().ToString()}},
+                           .headers = {{"Content-Type", body.contentType}, {k_callHeader, call}},
                            .body = body.bytes,
                            .timeout = k_timeout};
     int status = 0;

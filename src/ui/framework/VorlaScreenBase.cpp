@@ -19,15 +19,22 @@ COMPONENT(VorlaPopup)
 
 namespace {
 
+// Whether keys reach a pedal, or will as soon as it comes: those of the menu are late.
+bool HasKeys(const VorlaRapidActionButton& pedal) {
+    const Object& object = pedal.GetObject();
+    const auto* canvas = object.FindInParents<Canvas>();
+    if (!canvas || !canvas->IsShown() || !canvas->GetObject().IsActiveInHierarchy()) return false;
+    const Object* top = EventSystem::Raycast(pedal.GetRectTransform().ScreenRect().Centre()).object.Get();
+    return top ? top == &object || top->Parent() == &object : !object.IsActive();
+}
+
 // For those who play with keys or a gamepad, unless the keys hold pedals here.
 void ChooseKey(Object* wished) {
     EventSystem* events = EventSystem::Current();
     if (!events || !events->IsLedByKeys()) return;
     if (events->Selected() && EventSystem::IsInReach(*events->Selected())) return;
-    for (const VorlaRapidActionButton* pedal : World::Current().FindAll<VorlaRapidActionButton>()) {
-        const Object* top = EventSystem::Raycast(pedal->GetRectTransform().ScreenRect().Centre()).object.Get();
-        if (pedal->IsRunning() && top && (top == &pedal->GetObject() || top->Parent() == &pedal->GetObject())) return;
-    }
+    const auto pedals = World::Current().FindAll<VorlaRapidActionButton>(Inactive::Include);
+    if (std::ranges::any_of(pedals, [](const auto* pedal) { return HasKeys(*pedal); })) return;
     if (wished && EventSystem::IsInReach(*wished)) {
         events->Select(wished);
     } else if (UISelectable* main = UISelectable::FindFirst()) {

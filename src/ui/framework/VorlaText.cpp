@@ -36,7 +36,6 @@ bool VorlaText::LocaliseKeyExists(const std::string& key) { return g_tables->has
 
 void VorlaText::OnWake() {
     UIText::OnWake();
-    m_originalColour = GetColour();
     SetupDots();
     if (m_horizontalWrapping) SetWrap(static_cast<TextWrap>(*m_horizontalWrapping));
     if (m_verticalWrapping) m_truncatesHeight = *m_verticalWrapping == VeritcalOverflow::Truncate;
@@ -56,12 +55,13 @@ void VorlaText::OnEnable() {
 
 void VorlaText::LocaliseCurrent() {
     m_language = g_tables->language;
+    if (!m_originalColour) m_originalColour = GetColour();  // also of a text that has never been seen yet
     if (m_isLocalised) {
         const LocalisationKeys key = m_localisationKey;
         const std::string name = key == LocalisationKeys::Custom ? m_customKey : EnumName(key);
         if (LocaliseKeyExists(name)) {
             SetText(Localise(name, m_localistatonParameter));
-            SetColour(m_originalColour);
+            SetColour(*m_originalColour);
         } else {
             LogWarning(
                 "[VorlaText] - MISSING localised string key " + UIUtils::GetComponentPath(*this) + " - " + GetText(),

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "engine/ui/UIText.h"
@@ -73,6 +74,6 @@ public:
 private:
     void LocaliseCurrent();
     void SetupDots();
-    Colour m_originalColour;
+    std::optional<Colour> m_originalColour;
     std::string m_language;  // that its words are in
 };

@@ -2,9 +2,11 @@
 #include <httplib.h>
 #include <netinet/in.h>
 #include <openssl/x509.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <thread>
 
 #include "engine/net/Http.h"
@@ -82,6 +84,107 @@ TEST_F(HttpTest, ADeadHostIsAnErrorAndNoFrameWaitsForIt) {
     EXPECT_EQ(call->Status(), 0);
     EXPECT_THAT(call->Error(), HasSubstr("connect"));
     EXPECT_LT(m_longestFrame, std::chrono::milliseconds(100));
+}
+
+// What a frame costs, on a busy machine too: how often its thread had to wait for something, and its own work.
+struct Cost {
+    long waits = 0;
+    double milliseconds = 0;
+    static Cost Now() {
+        rusage usage{};
+        getrusage(RUSAGE_THREAD, &usage);
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return {usage.ru_nvcsw, time.tv_sec * 1e3 + time.tv_nsec * 1e-6};
+    }
+};
+
+// Accepts, sends the text piece by piece with a pause between, and never hangs up.
+class BadServer {
+public:
+    BadServer(bool accepts, std::string text, size_t piece, std::chrono::milliseconds pause) {
+        m_socket = socket(AF_INET, SOCK_STREAM, 0);
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        bind(m_socket, reinterpret_cast<sockaddr*>(&address), sizeof address);
+        listen(m_socket, 0);
+        socklen_t size = sizeof address;
+        getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
+        m_port = ntohs(address.sin_port);
+        if (!accepts) {  // whoever comes after these finds no room
+            for (int& client : m_clients) {
+                client = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
+                connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address);
+            }
+            return;
+        }
+        m_thread = std::thread([=, this, text = std::move(text)] {
+            const int client = accept(m_socket, nullptr, nullptr);
+            for (size_t sent = 0; sent < text.size() && !m_isOver; sent += piece) {
+                if (send(client, text.data() + sent, std::min(piece, text.size() - sent), MSG_NOSIGNAL) < 0) break;
+                std::this_thread::sleep_for(pause);
+            }
+            while (!m_isOver) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            close(client);
+        });
+    }
+    ~BadServer() {
+        m_isOver = true;
+        shutdown(m_socket, SHUT_RDWR);
+        if (m_thread.joinable()) m_thread.join();
+        for (const int client : m_clients) {
+            if (client) close(client);
+        }
+        close(m_socket);
+    }
+    int m_port = 0;
+
+private:
+    int m_socket, m_clients[3] = {};
+    std::atomic<bool> m_isOver = false;
+    std::thread m_thread;
+};
+
+TEST_F(HttpTest, NoServerHoldsUpAFrame) {
+    const std::string head = "HTTP/1.1 200 OK\r\n\r\n", longHead = "HTTP/1.1 200 OK\r\nContent-Length: 100000000\r\n\r\n";
+    const std::chrono::milliseconds soon{0}, late{20};
+    BadServer full(false, "", 1, soon), silent(true, "", 1, soon), slow(true, head, 1, late),
+        large(true, longHead + std::string(1 << 20, 'x'), 1 << 20, soon),
+        endless(true, head + std::string(100'000'000, 'x'), 1 << 20, soon);
+    const int refusing = m_listener.Port();
+    m_listener.Stop();
+    Fetch({.url = Address(refusing)});  // the library wakes up
+    for (const auto& [name, url] : std::vector<std::pair<std::string, std::string>>{
+             {"refuses", Address(refusing)},
+             {"has no room", Address(full.m_port)},
+             {"is silent", Address(silent.m_port)},
+             {"sends byte by byte", Address(slow.m_port)},
+             {"threatens with 100 MB", Address(large.m_port)},
+             {"sends 100 MB", Address(endless.m_port)},
+             {"has no name", "http://nobody.invalid/"}}) {
+        long waits = 0;
+        double longest = 0;
+        const auto frame = [&](const std::function<void()>& work) {
+            const Cost before = Cost::Now();
+            work();
+            const Cost after = Cost::Now();
+            waits += after.waits - before.waits;
+            longest = std::max(longest, after.milliseconds - before.milliseconds);
+        };
+        std::shared_ptr<HttpCall> call;
+        frame([&] { call = m_http.Send({.url = url, .timeout = 4}); });
+        int frames = 0;
+        for (; frames < 1000 && !call->IsDone(); ++frames) {
+            frame([&] { m_world.Frame(0.02); });
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        frame([&] { call = m_http.Send({.url = url}); });
+        frame([&] { m_world.Frame(0.02); });
+        frame([&] { call = nullptr; });  // nobody wants it any more
+        EXPECT_EQ(waits, 0) << name;
+        EXPECT_LT(longest, 5) << name;
+    }
 }
 
 TEST_F(HttpTest, ASilentHostTimesOutOnTheGamesRealClock) {

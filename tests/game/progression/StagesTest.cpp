@@ -13,6 +13,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/TestPhone.h"
+#include "platform/localisation/Language.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
 namespace {
@@ -104,6 +105,12 @@ TEST_F(Stages, PrestigeLevelsShareTheirSuccess) {
     EXPECT_EQ(stage.GetVehicleBestTimeAnyPrestige(VehicleType::Monster), StageInfo::k_noBestTimeValue);
     EXPECT_TRUE(stage.IsCompletedInVehicleAnyPrestige(VehicleType::Monster));
     EXPECT_FALSE(stage.IsCompletedInVehicleAnyPrestige(VehicleType::Buggy));
+}
+
+TEST_F(Stages, AreNamedInThePlayersLanguage) {
+    EXPECT_EQ(Stage("Tropical02").LocalisedName(), "LEVEL 2 Crate Bay");
+    Language::SwitchLanguage("RU");
+    EXPECT_EQ(Stage("Tropical02").LocalisedName(), "УРОВЕНЬ 2 Ящичная бухта");
 }
 
 TEST_F(Stages, TellTheirBest) {

@@ -8,6 +8,7 @@
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
+#include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/money/Currency.h"
 #include "game/progression/quests/QuestManager.h"
@@ -201,6 +202,20 @@ TEST_F(Days, TheNextGiftNeverComesLaterThanTheDailyOne) {
     Session::Gifts().RedeemGiftOffline(true, {});
     EXPECT_EQ(Session::Gems() - before, 2 * 60);
     EXPECT_EQ(hoursLeft(), 2);
+}
+
+TEST_F(Days, AClockSetBackGivesNothingAgainAndShowsNoWeeks) {
+    {
+        Session session(clock);
+        EXPECT_GT(session.TakeGifts(), 0);
+        EXPECT_GT(session.DoQuests(), 0);
+    }
+    clock.m_utc = clock.m_utc - TimeSpan::FromDays(30);
+    Session session(clock);
+    EXPECT_EQ(session.TakeGifts(), 0);
+    EXPECT_EQ(session.DoQuests(), 0);
+    EXPECT_LT(session.Gifts().TimeToNextConsecutiveGift().TotalDays(), 1);
+    EXPECT_LT(Game::AdsManager()->TimeToNextAd().TotalDays(), 1);
 }
 
 TEST_F(Days, LeavingTheGameSchedulesWhatWillBeReady) {

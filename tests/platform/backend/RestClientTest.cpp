@@ -4,7 +4,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "engine/base/Codes.h"
@@ -16,9 +18,13 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::Ge;
 using testing::HasSubstr;
+using testing::Le;
 using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
@@ -53,6 +59,7 @@ public:
         close(m_socket);
     }
     std::string Url() const { return "http://127.0.0.1:" + std::to_string(m_port) + "/"; }
+    bool IsSilent() const { return m_isSilent; }
     std::vector<Heard> Requests(const std::string& path) {
         const std::lock_guard lock(m_mutex);
         std::vector<Heard> found;
@@ -85,12 +92,15 @@ private:
                 m_heard.push_back(heard);
                 answer = m_answer(heard);
             }
-            if (answer == k_late) recv(client, block, 1, 0);  // until the game has hung up
+            m_isSilent = answer == k_late;
+            if (m_isSilent) recv(client, block, 1, 0);  // until the game has hung up
+            m_isSilent = false;
             send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
         }
     }
     Answer m_answer;
     int m_socket, m_port = 0;
+    std::atomic<bool> m_isSilent = false;
     std::mutex m_mutex;
     std::vector<Heard> m_heard;
     std::thread m_thread;
@@ -110,7 +120,7 @@ std::string Token(const std::string& user, const std::string& secret = "secretSi
 class RestClient : public testing::Test {
 protected:
     TestPhone phone;
-    World world;
+    std::optional<World> world{std::in_place};
     std::map<std::string, std::vector<std::string>> answers;  // by path, in turn; the last one stays
     SmallServer server{[this](const Heard& heard) {
         const auto known = answers.find(heard.path);
@@ -135,14 +145,30 @@ protected:
         backend.UpgradeRequired.Add([this] { events.push_back("upgrade"); });
         backend.RegionUnsupported.Add([this] { events.push_back("region"); });
         for (auto* log : {&backend.ServerLogWritten, &backend.ServerLogErrorWritten, &backend.ServerLogWarningWritten})
-            log->Add([this](const std::string& line) { told.push_back(line); });
+            log->Add([this](const std::string& line) {
+                told.push_back(line);
+                isOnItsWay = line.find("Sending request headers") != line.npos;
+            });
         return backend;
     }
-    // Time passes a hundred times as fast as for the server.
+    // The game as a first start finds it.
+    void StartAnew(VorlaBackend_RESTAPI::Caches caches = {}) {
+        world.reset();
+        VorlaBackend_RESTAPI::DeleteTokens();
+        events.clear();
+        world.emplace();
+        Start(std::move(caches));
+    }
+    // Time flies, except for a server that is about to answer.
+    bool isOnItsWay = false;
     bool Waits(double seconds, const std::function<bool()>& isOver) {
-        for (double time = 0; time < seconds && !isOver(); time += 0.05) {
-            world.Frame(0.05);
-            usleep(500);
+        for (double time = 0; time < seconds && !isOver();) {
+            while (!isOnItsWay && server.IsSilent()) usleep(100);  // it has yet to see that the game has hung up
+            const bool isReal = isOnItsWay && !server.IsSilent();
+            const double length = isReal ? 0.0002 : 0.05;
+            world->Frame(length);
+            time += length;
+            if (isReal) usleep(100);
         }
         return isOver();
     }
@@ -177,46 +203,139 @@ TEST_F(RestClient, LogsInStepByStepAndKeepsTheTokenForTheNextStart) {
     EXPECT_FALSE(VorlaBackend_RESTAPI(VorlaBackend::HostType::Local, "").IsLoggedIn());
 }
 
-struct StatusCase {
+enum class Then {
+    Done,    // the caller gets the answer
+    Fail,    // the caller gets number and text; a step of the log-in is tried once more
+    Repeat,  // the same request goes again, and the server knows it by its nonce
+    Anew,    // it goes again as a new one
+    Stop,    // nobody is called, but the whole game is told
+};
+
+struct Meaning {
+    Then then;
+    std::vector<int> statuses;
+};
+const std::vector<Meaning> k_meanings{
+    {Then::Done, {200}},
+    {Then::Fail, {101, 201, 202, 203, 204, 205, 206, 207, 208, 226, 300, 301, 302, 303, 304, 305, 306, 307, 308, 400,
+                  401, 402, 403, 404, 405, 406, 407, 409, 410, 411, 412, 413, 414, 415, 416, 417, 418, 421, 422, 423,
+                  424, 425, 428, 431, 499}},
+    {Then::Repeat, {100, 102, 103, 408, 504}},  // the first three only announce an answer, which then doesn't come
+    {Then::Anew, {429, 500, 501, 502, 503, 505, 506, 507, 508, 510, 511, 599}},
+    {Then::Stop, {426, 451}}};
+
+TEST_F(RestClient, EveryStatusMeansTheSameToEachKindOfCall) {
+    // One of its kind waits at a time, so each end must let the next one in.
+    VorlaBackend& backend = Start({std::make_shared<CacheLast_OfflineRequestCache>("api/x")});
+    ASSERT_TRUE(LogsIn());
+    std::string result;
+    const auto fail = [&](int status, const std::string& text) { result += std::to_string(status) + " " + text; };
+    const auto done = [&](const Value&) { result += "done"; };
+    const std::vector<std::function<void()>> kinds{
+        [&] { VorlaBackend::Execute("api/x", ValueMap{{"a", 1}}, done, fail, 1); },
+        [&] { VorlaBackend::Execute("api/x", {}, done, fail, 1); },
+        [&] { VorlaBackend::Execute("api/x", ValueMap{{"a", 1}}, "ghost", done, fail, 1); },
+        [&] { VorlaBackend::Execute("api/x", [&](const std::string&) { result += "done"; }, fail, 1); }};
+    const std::string fine = Reply(200, "{}", "application/octet-stream");
+    for (const auto& [then, statuses] : k_meanings) {
+        for (const int status : statuses) {
+            for (size_t i = 0; i < kinds.size() * 2; ++i) {
+                const bool mayGoAgain = i % 2 == 0, isAgain = then == Then::Repeat || then == Then::Anew;
+                SCOPED_TRACE(std::to_string(status) + ", call " + std::to_string(i));
+                backend.SetAllowRequestRequeue(mayGoAgain);
+                answers["api/x"] = {status == 200 ? fine : Reply(status, "why"), fine};
+                events.clear();
+                result.clear();
+                const size_t before = server.Requests("api/x").size();
+                kinds[i / 2]();
+                ASSERT_TRUE(Waits(60, [&] { return !result.empty() || !events.empty(); }));
+                const auto sent = server.Requests("api/x");
+                ASSERT_EQ(sent.size() - before, isAgain && mayGoAgain ? 2u : 1u);
+                if (then == Then::Stop) {
+                    EXPECT_THAT(events, ElementsAre(status == 426 ? "upgrade" : "region"));
+                    EXPECT_EQ(result, "");
+                } else if (then == Then::Done || (isAgain && mayGoAgain)) {
+                    EXPECT_EQ(result, "done");
+                } else {
+                    const int told = status < 200 && status != 101 ? 0 : status;
+                    EXPECT_THAT(result, StartsWith(std::to_string(told) + " "));
+                }
+                if (!isAgain || !mayGoAgain) continue;
+                const std::string first = sent[before].Header("Vorla-Nonce"), second = sent[before + 1].Header("Vorla-Nonce");
+                EXPECT_EQ(first == second, then == Then::Repeat);
+            }
+        }
+    }
+}
+
+TEST_F(RestClient, WhateverAStepOfTheLogInIsAnsweredItGoesOn) {
+    const std::vector<std::pair<std::string, std::string>> steps{
+        {"reg/factory", "registrationToken"}, {"api/game/register", "loginToken"}, {"api/game/login_v2", "accessToken"}};
+    for (const auto& [then, statuses] : k_meanings) {
+        for (const int status : statuses) {
+            for (size_t i = 0; i < steps.size(); ++i) {
+                if (then == Then::Fail && static_cast<size_t>(status) % 3 != i) continue;  // or it takes seconds
+                const auto& [step, token] = steps[i];
+                SCOPED_TRACE(std::to_string(status) + " to " + step);
+                const std::string fine = Reply(200, "{\"" + token + "\":\"" + Token("ada") + "\"}");
+                answers = {{step, {status == 200 ? fine : Reply(status, "why"), fine}}};
+                StartAnew();
+                const size_t before = server.Requests(step).size();
+                const bool isIn = LogsIn();
+                size_t requests = then == Then::Done ? 1 : 2;
+                if (then == Then::Stop) {  // until somebody asks again
+                    EXPECT_FALSE(isIn);
+                    EXPECT_TRUE(LogsIn());
+                    if (step == "reg/factory") ++requests;  // which any game may ask
+                }
+                EXPECT_EQ(server.Requests(step).size() - before, requests);
+                EXPECT_EQ(VorlaBackend::UserId(), "ada");
+                std::vector<std::string> heard{"new"};
+                if (then == Then::Fail) heard.insert(heard.begin(), "refused");
+                if (then == Then::Stop) heard.insert(heard.begin(), status == 426 ? "upgrade" : "region");
+                EXPECT_EQ(events, heard);
+            }
+        }
+    }
+}
+
+TEST_F(RestClient, AGameThatIsTooOldAsksEverMoreSeldom) {
+    answers["reg/factory"] = {Reply(426, "")};
+    Start();
+    VorlaBackend::LogInWithDeviceId();
+    Waits(120, [] { return false; });
+    EXPECT_THAT(server.Requests("reg/factory").size(), AllOf(Ge(3u), Le(10u)));
+}
+
+struct OddAnswer {
     const char* name;
     std::vector<std::string> answers;
     std::string result;  // as Call tells it
     size_t requests;
-    bool keepsNonce = true;  // of two attempts
 };
 
-TEST_F(RestClient, EachStatusHasItsMeaning) {
+TEST_F(RestClient, OddAnswersAreNoSurprise) {
     Start();
     ASSERT_TRUE(LogsIn());
     const std::string fine = Reply(200, R"({"b":2})"), head = "HTTP/1.1 200 OK\r\nContent-Length: 900\r\n\r\n";
-    for (const StatusCase& c : std::vector<StatusCase>{
+    for (const OddAnswer& c : std::vector<OddAnswer>{
              {"success", {fine}, R"(ok {"b":2})", 1},
              {"success without JSON", {Reply(200, "hello")}, "ok {}", 1},
-             {"no content", {Reply(204, "")}, "204 ", 1},
-             {"bad request", {Reply(400, "why")}, "400 why", 1},
+             {"success after an announcement", {"HTTP/1.1 103 Early Hints\r\n\r\n" + fine}, R"(ok {"b":2})", 1},
              {"unauthorised", {Reply(401, R"({"message":"no"})")}, R"(401 {"message":"no"})", 1},
              {"conflict", {Reply(409, R"({"conflict":"theirs"})")}, "409 theirs", 1},
              {"conflict without words", {Reply(409, "")}, "409 ", 1},
-             {"old version", {Reply(426, "")}, "", 1},
-             {"wrong region", {Reply(451, "")}, "", 1},
-             {"time-out there", {Reply(408, ""), fine}, R"(ok {"b":2})", 2, true},
-             {"too many", {Reply(429, ""), fine}, R"(ok {"b":2})", 2, false},
-             {"broken", {Reply(500, ""), fine}, R"(ok {"b":2})", 2, false},
-             {"gateway", {Reply(504, ""), fine}, R"(ok {"b":2})", 2, true},
-             {"hung up", {"", fine}, R"(ok {"b":2})", 2, true},
-             {"too late", {k_late, fine}, R"(ok {"b":2})", 2, true},
-             {"cut off", {head + R"({"b":)", fine}, R"(ok {"b":2})", 2, true},
+             {"hung up", {"", fine}, R"(ok {"b":2})", 2},
+             {"too late", {k_late, fine}, R"(ok {"b":2})", 2},
+             {"cut off", {head + R"({"b":)", fine}, R"(ok {"b":2})", 2},
+             {"no HTTP", {"hello", fine}, R"(ok {"b":2})", 2},
              {"no words behind the number", {"HTTP/1.1 200\r\nContent-Length: 2\r\n\r\n{}"}, "ok {}", 1},
-             {"broken for good", {Reply(500, "")}, "0 ", 2, false}}) {
+             {"broken for good", {Reply(500, "")}, "0 ", 2}}) {
         answers["api/x"] = c.answers;
         const size_t before = server.Requests("api/x").size();
         EXPECT_EQ(Call("api/x"), c.result) << c.name;
-        const auto sent = server.Requests("api/x");
-        ASSERT_EQ(sent.size() - before, c.requests) << c.name;
-        if (c.requests < 2) continue;
-        EXPECT_EQ(sent[before].Header("Vorla-Nonce") == sent[before + 1].Header("Vorla-Nonce"), c.keepsNonce) << c.name;
+        EXPECT_EQ(server.Requests("api/x").size() - before, c.requests) << c.name;
     }
-    EXPECT_THAT(events, ElementsAre("new", "upgrade", "region"));
 }
 
 TEST_F(RestClient, AnExpiredTokenIsRefreshedBeforeTheRequestGoesAgain) {
@@ -232,6 +351,16 @@ TEST_F(RestClient, AnExpiredTokenIsRefreshedBeforeTheRequestGoesAgain) {
     answers["api/refresh"] = {Reply(401, R"({"message":"Expired token"})")};
     EXPECT_EQ(Call("api/x"), "ok {}");
     EXPECT_EQ(server.Requests("reg/factory").size(), 2u);
+
+    // Nor is there anything to refresh on the way in.
+    for (const char* step : {"api/game/register", "api/game/login_v2"}) {
+        answers = {{step, {Reply(401, R"({"message":"Expired token"})"), Reply(401, "no")}}};
+        StartAnew();
+        const size_t factory = server.Requests("reg/factory").size(), refresh = server.Requests("api/refresh").size();
+        EXPECT_FALSE(LogsIn());
+        EXPECT_EQ(server.Requests("reg/factory").size() - factory, 2u) << step;
+        EXPECT_EQ(server.Requests("api/refresh").size(), refresh) << step;
+    }
 }
 
 TEST_F(RestClient, AnAnswerWithoutATokenIsAFailedLogIn) {
@@ -245,13 +374,13 @@ TEST_F(RestClient, AnAnswerWithoutATokenIsAFailedLogIn) {
 TEST_F(RestClient, SilenceAndLostNetworksAreWaitedOut) {
     Start();
     ASSERT_TRUE(LogsIn());
-    world.Service<Device>().SetReachability(Reachability::None);
+    world->Service<Device>().SetReachability(Reachability::None);
     std::string result;
     VorlaBackend::Execute("api/x", ValueMap(), [&](const Value&) { result = "ok"; }, {}, 1);
     Waits(10, [] { return false; });
     EXPECT_TRUE(server.Requests("api/x").empty());
     EXPECT_FALSE(VorlaBackend::IsConnected());
-    world.Service<Device>().SetReachability(Reachability::Wifi);
+    world->Service<Device>().SetReachability(Reachability::Wifi);
     Waits(4, [] { return false; });
     EXPECT_TRUE(server.Requests("api/x").empty()) << "a network that has just come often goes again";
     EXPECT_TRUE(Waits(10, [&] { return result == "ok"; }));

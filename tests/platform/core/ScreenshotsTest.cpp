@@ -48,6 +48,17 @@ TEST_F(ScreenshotsTest, ArriveInSizeWithinTheirLimitAndInTheAlbum) {
     Window::Close();
 }
 
+TEST_F(ScreenshotsTest, WithoutTheirFolderTheyEndWithoutAFile) {
+    Window::OpenOffscreen(320, 180);
+    m_world.Service<Graphics>().m_isOn = false;
+    bool isDone = false;
+    Screenshots::TakeScreenshot("gone/none.png", 0, [&] { isDone = true; }, 1);
+    Wait(1);
+    EXPECT_TRUE(isDone);
+    for (const auto& file : std::filesystem::directory_iterator(m_phone.File(""))) EXPECT_NE(file.path().extension(), ".png");
+    Window::Close();
+}
+
 TEST_F(ScreenshotsTest, WithoutAWindowTheyEndWithoutAFile) {
     bool isDone = false;
     Screenshots::TakeScreenshot("none.png", 0, [&] { isDone = true; }, 1);

@@ -1,6 +1,5 @@
 // Uses the test screens as a tester does, with the services of a simulated phone.
 #include <gmock/gmock.h>
-
 #include <unistd.h>
 
 #include <algorithm>
@@ -158,6 +157,24 @@ TEST_F(TestScreens, EveryKeyCanBePressed) {
         }
     }
     EXPECT_GT(presses, 60u);
+}
+
+TEST_F(TestScreens, EveryChoiceCanBeMade) {
+    Start();
+    size_t choices = 0;
+    for (const Object* screen : m_player->Find("screenViewport").Children()) {
+        Open(screen->Name());
+        m_player->Wait(1);
+        for (UIDropdown* choice : screen->FindAllInChildren<UIDropdown>(Inactive::Include)) {
+            for (int i = 0; i < static_cast<int>(choice->Options().size()); ++i, ++choices) {
+                choice->SetValue(i);
+                m_player->Wait(0.3);
+                EXPECT_THAT(Problems(), IsEmpty())
+                    << choice->GetObject().Path() << ": " << choice->Options()[static_cast<size_t>(i)];
+            }
+        }
+    }
+    EXPECT_GT(choices, 20u);
 }
 
 TEST_F(TestScreens, TheCrashKeyCrashes) {
@@ -352,7 +369,8 @@ TEST_F(TestScreens, CampaignsAndPropertiesOfThePlayer) {
     Type("totalRunsInput", "7");
     Press("submitButton");
     EXPECT_THAT(m_player->TextOf("results"), HasSubstr(std::string(40, 'x') + " Total Runs - 7"));
-    EXPECT_THAT(LogOf("AppAnalytics"), AllOf(HasSubstr("CampaignsUserID"), HasSubstr("\"" + std::string(36, 'x') + "\"")));
+    EXPECT_THAT(LogOf("AppAnalytics"),
+                AllOf(HasSubstr("CampaignsUserID"), HasSubstr("\"" + std::string(36, 'x') + "\"")));
 }
 
 TEST_F(TestScreens, PushMessagesShowTheirSender) {

@@ -179,6 +179,8 @@ TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
     ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
     EXPECT_FALSE(Manager().IsInMultiplayer());
+    EXPECT_EQ(Game::Level()->StageInfo()->m_id, 1) << "where he was before";
+    EXPECT_EQ(TextOf(OverlayNames::TopBar, "levelNumber"), "1");
     Skip(60);
     Press(ScreenNames::MainScreen, "key");
     ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_TournamentEnd); }));
@@ -213,7 +215,8 @@ TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
     fail(1);
     Press(ScreenNames::VehicleSelect, "raceButton");
     ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
-    EXPECT_TRUE(Game::Level()->OpponentTruck());
+    ASSERT_TRUE(Game::Level()->OpponentTruck());
+    EXPECT_NEAR(Game::Level()->OpponentRaceRecorder()->RaceTime(), Manager().m_opponentTime, 0.02) << "the one to beat";
     Pass(1);
 
     // The result doesn't arrive at first.
@@ -225,6 +228,21 @@ TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
     Press(ScreenNames::ResultsPvP2, "continueButton");
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     EXPECT_GT(Manager().CurrentScore(), 0);
+
+    // He leaves a prize that can't be claimed, and finds it again.
+    Skip(21 * 60);
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_TournamentEnd); }));
+    fail(2);
+    Press(PopupNames::Popup_TournamentEnd, "confirmButton");
+    ASSERT_TRUE(Waits(10, [&] { return IsOpen(PopupNames::ConfirmPopup); }));
+    Press(PopupNames::ConfirmPopup, "cancelButton");
+    ASSERT_TRUE(Waits(10, [&] { return !IsOpen(PopupNames::Popup_TournamentEnd); }));
+    EXPECT_FALSE(Manager().HasEndOfTournamentRewards()) << "or a service that has forgotten it would bar the way for ever";
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
 }
 
 }  // namespace

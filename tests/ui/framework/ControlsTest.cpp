@@ -204,13 +204,17 @@ TEST_F(ControlsTest, TextsComeFromTheirKeys) {
         [](const std::string& key) { return key == "LEVEL_NUMBER" ? "Stage {0}" : "Fine"; },
         [](const std::string& key) { return key != "AD_UNAVAILABLE"; });
     Open(R"xml(<text id="stage" text="@LEVEL_NUMBER" localistatonParameter="3" casingRule="Upper" color="lemon"/>
-               <text id="missing" text="@AD_UNAVAILABLE"/> <use part="lime" id="ok" text="@BUTTON_OK"/>)xml");
+               <text id="missing" text="@AD_UNAVAILABLE"/> <use part="lime" id="ok" text="@BUTTON_OK"/>
+               <text id="error" color="coral" active="false"/>)xml");
     EXPECT_EQ(player.TextOf("stage"), "STAGE 3");
     EXPECT_EQ(player.TextOf("ok"), "Fine");
     EXPECT_EQ(player.TextOf("missing"), "AD_UNAVAILABLE");
     EXPECT_EQ(Get<VorlaText>("missing").GetColour(), (Colour{1, 0, 1, 1}));
     Get<VorlaText>("missing").SetLocalisationKey(LocalisationKeys::BUTTON_OK);
     EXPECT_EQ(Get<VorlaText>("missing").GetColour(), Colour());
+    const Colour red = Get<VorlaText>("error").GetColour();
+    Get<VorlaText>("error").SetLocalisationKey(LocalisationKeys::BUTTON_OK);
+    EXPECT_EQ(Get<VorlaText>("error").GetColour(), red) << "before it was ever seen";
     EXPECT_EQ(VorlaText::Localise(LocalisationKeys::LEVEL_NUMBER, "7"), "Stage 7");
 }
 

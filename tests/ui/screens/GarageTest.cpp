@@ -28,6 +28,12 @@ struct Garage : PlayedRace {
     }
 };
 
+TEST(Garage, CostsARaceNothingBeforeItIsFirstOpened) {
+    PlayedRace race;
+    ASSERT_TRUE(Game::ScreenManager()->FindScreen(ScreenNames::VehicleSelect)) << "made ahead of time";
+    EXPECT_FALSE(Game::RenderTextureArea()->IsShowing());
+}
+
 TEST(Garage, TheTruckThatIsChosenRaces) {
     Garage garage;
     garage.Named("Buggy").Unlock();

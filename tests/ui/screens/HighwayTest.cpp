@@ -1,7 +1,7 @@
 // Plays the card road as a player does, in the whole game.
+#include <algorithm>
+#include <array>
 #include <cmath>
-#include <chrono>
-#include <cstdio>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
@@ -18,6 +18,8 @@
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
+#include "phone/Phone.h"
+#include "phone/RemoteValues.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/screens/PlayedRace.h"
 
@@ -256,6 +258,12 @@ TEST(Highway, ChildrenNeedAParentsYes) {
 
 struct Rulebook : Highway {
     Rulebook() { VorlaPlayerPrefs::DeleteKey(Rules::k_stateKey); }
+    void Serve(ValueMap values) {
+        auto& remote = world.Service<Phone>().Get<RemoteValues>();
+        world.Service<Phone>().SetNext("RemoteValues.Fetch", "succeed " + ToJson(std::move(values)));
+        remote.Fetch([&](bool) { remote.Activate([] {}); });
+        player.Wait(1);
+    }
     Value NextWith(Rules& rules) {
         clock.Advance(0.0137);
         return rules.Continue();
@@ -328,64 +336,110 @@ TEST(HighwayRules, DamagedRunsAndTablesDoNoHarm) {
         EXPECT_FALSE(rules.HasCurrentState()) << text;
         EXPECT_EQ(rules.GetState()["state"]["step"].AsInt(), 1) << text;
     }
+
+    using Miles = std::vector<Rules::HighwayStepConfig>;
+    const auto table = FromJson<Miles>(VorlaAnalytics::GetABTestAttributeString("HighwayConfig", ""));
+    const std::pair<const char*, std::function<void(Miles&)>> faults[] = {
+        {"too short", [](Miles& miles) { miles.pop_back(); }},
+        {"three cards", [](Miles& miles) { miles[6].cards.pop_back(); }},
+        {"an unknown card", [](Miles& miles) { miles[6].cards[0] = "Joker"; }},
+        {"a roadblock in front", [](Miles& miles) { std::swap(miles[6].cards[0], miles[6].cards[3]); }},
+        {"a roadblock where none is announced", [](Miles& miles) { miles[9].cards[3] = "Roadblock"; }},
+        {"a weight without a prize", [](Miles& miles) { miles[6].wildcardPrizes.pop_back(); }},
+        {"one prize for two cards", [](Miles& miles) { miles[0].currencyPrizes[0] = 1; }},
+        {"a prize that takes away", [](Miles& miles) { miles[6].bigHCValue = -5; }},
+    };
+    for (const auto& [name, spoil] : faults) {
+        Miles miles = table;
+        spoil(miles);
+        book.Serve({{"HighwayConfig", ToValue(miles)}});
+        Rules rules;
+        const Value run = rules.StoredState();
+        EXPECT_TRUE(rules.Continue().IsNone()) << name;
+        EXPECT_EQ(rules.StoredState(), run) << name;
+    }
+    book.Serve({{"HighwayConfig", ToValue(table)}});
+    EXPECT_FALSE(Rules().Continue().IsNone());
 }
 
-// As the table promises: the mean of what the runs win is what its weights come to.
+// Gems, nuts, crowns, looks, and how rare these are.
+using Winnings = std::array<double, 5>;
+
+// What the card at this place of a mile gives on average.
+Winnings Promised(const Rules::HighwayStepConfig& mile, size_t card) {
+    const std::array packs{mile.smallHCValue, mile.bigHCValue,   mile.smallWCValue,
+                           mile.bigWCValue,   mile.smallPCValue, mile.bigPCValue};
+    const std::string& kind = mile.cards[card];
+    Winnings mean{};
+    if (kind == "Customisation") {
+        mean[3] = 1;
+        for (size_t tier = 0; tier < 7; ++tier)
+            mean[4] += mile.customisationProbabilities[tier] / 100.0 * (tier == 6 ? 10 : static_cast<double>(tier) + 1);
+        return mean;
+    }
+    // Of two currency cards the second has the tier's second pack.
+    const bool isCurrency = kind == "Currency";
+    const auto only = std::count(mile.cards.begin(), mile.cards.begin() + static_cast<ptrdiff_t>(card), "Currency");
+    const auto& weights = isCurrency ? mile.currencyPrizeProbabilities : mile.wildcardPrizeProbabilities;
+    const auto& prizes = isCurrency ? mile.currencyPrizes : mile.wildcardPrizes;
+    for (size_t tier = 0; tier < weights.size(); ++tier) {
+        int place = 0;
+        for (size_t pack = 0; pack < packs.size(); ++pack) {
+            if (!(prizes[tier] >> pack & 1)) continue;
+            if (!isCurrency || place++ == only) mean[pack / 2] += weights[tier] / 100.0 * packs[pack];
+        }
+    }
+    return mean;
+}
+
 TEST(HighwayRules, TenThousandRunsPayWhatTheTablePromises) {
     constexpr int k_runs = 10000, k_miles = 6;
     Rulebook book;
     const auto table = FromJson<std::vector<Rules::HighwayStepConfig>>(
         VorlaAnalytics::GetABTestAttributeString("HighwayConfig", ""));
-
-    // Gems of each card, by its weights. Of two currency cards the second has the tier's second pack.
-    double promised = 0, promisedLost = 0;
-    for (int mile = 0; mile < k_miles; ++mile) {
-        const Rules::HighwayStepConfig& cards = table[static_cast<size_t>(mile)];
-        const bool hasRoadblock = cards.cards[3] == "Roadblock";
-        const auto gemsOf = [&](const std::vector<int>& weights, const std::vector<int>& packs, int onlyPack) {
-            double gems = 0;
-            for (size_t tier = 0; tier < weights.size(); ++tier) {
-                int place = 0;
-                for (int bit = 1; bit <= 64; bit *= 2) {
-                    if (!(packs[tier] & bit)) continue;
-                    const int value = bit == 1 ? cards.smallHCValue : bit == 2 ? cards.bigHCValue : 0;
-                    if (onlyPack < 0 || place == onlyPack) gems += weights[tier] / 100.0 * value;
-                    ++place;
-                }
-            }
-            return gems;
-        };
-        int currencyCards = 0;
-        for (const std::string& kind : cards.cards) {
-            const double chance = hasRoadblock ? 1 / 3.0 : 1 / 4.0;  // the roadblock's share falls on the others
-            if (kind == "Currency")
-                promised += chance * gemsOf(cards.currencyPrizeProbabilities, cards.currencyPrizes, currencyCards++);
-            if (kind == "Wildcard")
-                promised += chance * gemsOf(cards.wildcardPrizeProbabilities, cards.wildcardPrizes, -1);
-        }
+    Winnings promised{}, won{}, squares{};
+    double promisedLost = 0;
+    for (size_t mile = 0; mile < k_miles; ++mile) {
+        const bool hasRoadblock = table[mile].cards[3] == "Roadblock";  // whose share falls on the others
         promisedLost += hasRoadblock ? 0.25 : 0;
+        for (size_t card = 0; card < (hasRoadblock ? 3u : 4u); ++card) {
+            const Winnings mean = Promised(table[mile], card);
+            for (size_t i = 0; i < mean.size(); ++i) promised[i] += mean[i] / (hasRoadblock ? 3 : 4);
+        }
     }
 
-    double won = 0, squares = 0;
     int lost = 0;
     Rules rules;
     for (int run = 0; run < k_runs; ++run) {
         rules.Reset();
         book.clock.Advance(0.0137);
-        Value state = rules.GetState()["state"];
-        for (int mile = 2; mile <= k_miles; ++mile) {
+        Winnings sum{};
+        for (int mile = 1; mile <= k_miles; ++mile) {
+            const Value state = (mile == 1 ? rules.GetState() : book.NextWith(rules))["state"];
+            const Value& prize = state["currentPrize"];
             lost += state["currentStepLost"].AsBool();
-            state = book.NextWith(rules)["state"];
+            const ValueMap* looks = prize["customisations"].Map();
+            const std::string look = looks ? looks->begin()->first : prize["exchanged"].AsText();
+            if (look.empty()) {
+                for (size_t i = 0; i < 3; ++i) sum[i] += prize["hardCurrency" + std::to_string(i + 1)].AsInt();
+            } else {
+                sum[3] += 1;
+                sum[4] += Game::CustomisationManager()->Data().GetItem(look)->m_multiplier;
+            }
         }
-        lost += state["currentStepLost"].AsBool();
-        const double gems = state["prizes"]["hardCurrency1"].AsInt() + state["currentPrize"]["hardCurrency1"].AsInt();
-        won += gems;
-        squares += gems * gems;
+        for (size_t i = 0; i < sum.size(); ++i) {
+            won[i] += sum[i];
+            squares[i] += sum[i] * sum[i];
+        }
     }
-    const double mean = won / k_runs, deviation = std::sqrt((squares / k_runs - mean * mean) / k_runs);
-    EXPECT_NEAR(mean, promised, 4 * deviation);
-    EXPECT_NEAR(lost / double(k_runs), promisedLost, 0.04);
-    RecordProperty("gems", std::to_string(mean) + " of " + std::to_string(promised));
+    for (size_t i = 0; i < won.size(); ++i) {
+        const double mean = won[i] / k_runs, deviation = std::sqrt((squares[i] / k_runs - mean * mean) / k_runs);
+        EXPECT_NEAR(mean, promised[i], 4 * deviation) << "number " << i;
+        RecordProperty("won" + std::to_string(i), std::to_string(mean) + " of " + std::to_string(promised[i]));
+    }
+    const double deviation = std::sqrt(promisedLost * 0.75 / k_runs);
+    EXPECT_NEAR(lost / double(k_runs), promisedLost, 4 * deviation);
+    RecordProperty("lost", std::to_string(lost / double(k_runs)) + " of " + std::to_string(promisedLost));
 }
 
 }  // namespace

@@ -60,6 +60,39 @@ TEST_F(MenuScreens, ThePressOnTheGasIsTheStartOfTheRace) {
     EXPECT_FALSE(Truck().RightInput());
 }
 
+// The menu's pedals come late, but nobody has to let go and press again.
+TEST_F(MenuScreens, WhoeverHoldsThumbOrArrowBeforeThePedalsComeDrivesOff) {
+    const auto drivesOff = [&] {
+        return Waits(3, [&] { return IsOn(ScreenNames::RaceScreen) && Truck().CourseDistance() > 10; });
+    };
+    Drive(1);
+    GoHome();
+    const Vec2 gas = RectOf(player.Find("gasPedalButton")).ScreenRect().Centre();
+    GoToScreen(ScreenNames::LevelSelect);
+    GoToScreen(ScreenNames::MainScreen);
+    ASSERT_FALSE(player.IsSeen("gasPedalButton"));
+    const int finger = player.Hands().HoldTouch(gas);
+    EXPECT_TRUE(drivesOff());
+    player.Release(finger);
+
+    GoHome();
+    GoToScreen(ScreenNames::LevelSelect);
+    player.Strike(Key::Up);  // from here on keys lead, and each screen chooses one
+    GoToScreen(ScreenNames::MainScreen);
+    ASSERT_FALSE(player.IsSeen("gasPedalButton"));
+    player.Hands().Press(Key::Right);
+    EXPECT_TRUE(drivesOff());
+    player.Hands().Release(Key::Right);
+
+    GoHome();
+    GoToScreen(ScreenNames::LevelSelect);
+    player.Strike(Key::Up);
+    GoHome();
+    player.Hands().Press(Key::Right);
+    EXPECT_TRUE(drivesOff()) << "nothing is chosen there yet";
+    player.Hands().Release(Key::Right);
+}
+
 TEST_F(MenuScreens, BackLeadsOutOfEachScreen) {
     GoHome();
     player.Press("optionsButton");
@@ -72,7 +105,8 @@ TEST_F(MenuScreens, BackLeadsOutOfEachScreen) {
         player.Strike(Key::Escape);
         EXPECT_TRUE(Waits(1, [&] { return IsOn(back); })) << EnumName(back);
     }
-    for (const ScreenNames screen : {ScreenNames::LevelSelect, ScreenNames::RaceScreen}) {  // here still on the start line
+    for (const ScreenNames screen :
+         {ScreenNames::LevelSelect, ScreenNames::RaceScreen}) {  // here still on the start line
         GoToScreen(screen);
         player.Strike(Key::Escape);
         EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::MainScreen); })) << EnumName(screen);
@@ -91,7 +125,8 @@ TEST_F(MenuScreens, ATruckTipLeadsToTheGarageWithTheStageThatWasJustWon) {
     won->SetIsUnlocked(true);
     Game::Player()->SetSelectedStage(won);
     class Truck* buggy = Game::TruckLibrary()->GetTruck("Buggy");
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::VehicleSignPostPopup, Value(buggy)});
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup,
+                                     ValueList{PopupNames::VehicleSignPostPopup, Value(buggy)});
     ASSERT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::VehicleSignPostPopup); }));
     player.Wait(0.5);
     player.Press("confirmButton");
@@ -130,7 +165,8 @@ TEST_F(MenuScreens, AnAccountIsDeletedOnlyAfterTheRightNumber) {
 TEST_F(MenuScreens, WhoHasTwoSavesChoosesWithBothInView) {
     SaveManager::Current()->m_metresTravelled = 12;
     GoHome();
-    VorlaSaveManager::SettleConflict(ConflictResolution::Prompt, R"({"m_metresTravelled": 3456, "m_onboardingStep": 8})");
+    VorlaSaveManager::SettleConflict(ConflictResolution::Prompt,
+                                     R"({"m_metresTravelled": 3456, "m_onboardingStep": 8})");
     ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::Cloud_Save_Popup); }));
     player.Wait(0.5);
     player.Strike(Key::Escape);

@@ -93,4 +93,14 @@ struct PlayedRace {
         }
         throw std::runtime_error("this stage has no checkpoint");
     }
+    void DieBehindCheckpoint() {
+        GoTo("Tropical02");
+        Drive(1);
+        PassCheckpoint();
+        DieAgain();
+    }
+    void DieAgain() {
+        Truck().ForceAntennaBreak(0);
+        player.Wait(2);  // one sees the crash first
+    }
 };

@@ -26,16 +26,6 @@ protected:
         player.Press("pauseButton");
         ASSERT_TRUE(Waits(1, [&] { return world.TimeScale() == 0; }));
     }
-    void DieBehindCheckpoint() {
-        GoTo("Tropical02");
-        Drive(1);
-        PassCheckpoint();
-        DieAgain();
-    }
-    void DieAgain() {
-        Truck().ForceAntennaBreak(0);
-        player.Wait(2);  // one sees the crash first
-    }
     void Finish() {
         Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
         ASSERT_TRUE(Waits(6, [&] { return IsOn(ScreenNames::ResultsSP2); }));
@@ -118,6 +108,53 @@ TEST_F(RaceScreens, GoingOnCostsMoreEachTimeAndIsPaidOnce) {
     DieAgain();
     EXPECT_EQ(player.TextOf("purchaseRespawnButton/value"), "40");
     errors.clear();  // each purchase is offered to a server that isn't there
+}
+
+// What the next start finds when the program ends with these files.
+int GemsAfterStartWith(const std::string& folder) {
+    const TestPhone phone;
+    std::filesystem::copy(folder, TheHost().dataFolder,
+                          std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+    World world;
+    LoadSceneFile("Boot");
+    for (int i = 0; i < 600 && !Game::Level(); ++i) world.Frame(1 / 30.0);
+    return Game::Currency()->GetBalance(Currency::k_premium);
+}
+
+TEST(Respawn, IsPaidForWithTheRestOfTheRunOrNotAtAll) {
+    const std::string folder = testing::TempDir() + "respawn" + std::to_string(getpid());
+    std::filesystem::create_directories(folder);
+    const auto keepFiles = [&](const char* moment) {
+        FinishWriting();
+        std::filesystem::copy(TheHost().dataFolder, folder + moment, std::filesystem::copy_options::recursive);
+    };
+    {
+        PlayedRace race;
+        Game::Currency()->SetBalance(Currency::k_premium, 100);
+        race.DieBehindCheckpoint();
+        race.player.Press("purchaseRespawnButton");
+        race.player.Wait(1);
+        EXPECT_EQ(race.Gems(), 80);
+        keepFiles("/paid");
+        race.DieAgain();
+        race.player.Press("Respawn_Popup_I/frame/closeButton");
+        race.player.Wait(1);
+        keepFiles("/over");
+    }
+    {
+        PlayedRace race;
+        Game::Currency()->SetBalance(Currency::k_premium, 100);
+        race.DieBehindCheckpoint();
+        race.player.Press("purchaseRespawnButton");
+        race.player.Wait(1);
+        Game::Currency()->AddToBalance({"MicroCoins", 5});
+        race.world.Pause(true);  // saves the coins
+        keepFiles("/coins");
+    }
+    EXPECT_EQ(GemsAfterStartWith(folder + "/paid"), 100) << "the run is lost";
+    EXPECT_EQ(GemsAfterStartWith(folder + "/over"), 80);
+    EXPECT_EQ(GemsAfterStartWith(folder + "/coins"), 80) << "which he keeps";
+    std::filesystem::remove_all(folder);
 }
 
 TEST_F(RaceScreens, TheFurthestPlaceCountsWhereverOneGoesOn) {

@@ -100,7 +100,7 @@ TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
     EXPECT_TRUE(player.IsSeen("tabRoot")) << "also for the offer that has just begun";
     player.Strike(Key::Escape);
     player.Wait(1);
-    SaveManager::Current()->GetDataForStage(3)->m_totalRuns = 1;
+    for (const int stage : {3, 8}) SaveManager::Current()->GetDataForStage(stage)->m_totalRuns = 1;
     player.Wait(1.2);
     Offers().TriggerAnyNewOffers();
     OpenStore();
@@ -111,6 +111,7 @@ TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
     EXPECT_EQ(player.Find("offer.starter.gems").FindInTree("item1")->FindInTree("title")->Find<UIText>()->GetText(), "6000");
     EXPECT_THAT(Says("offer.starter.gems", "offerEnds"), HasSubstr("6d 23h"));
     EXPECT_THAT(Says("offer.starter.gems", "buyButton"), HasSubstr("1,99"));
+    EXPECT_EQ(Says("offer.looks", "title"), "Special pack") << "and not what its panel showed before";
 
     const int gems = Gems();
     player.Press("offer.starter.gems/buyButton");

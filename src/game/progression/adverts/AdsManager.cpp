@@ -8,6 +8,7 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "foundation/ResponseHelper.h"
+#include "foundation/TimeUtils.h"
 #include "game/progression/money/Currency.h"
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/purchases/IAPManager.h"
@@ -208,7 +209,9 @@ void AdsManager::InterstitialViewed() {
 
 // --- Gems for a video
 
-TimeSpan AdsManager::TimeToNextAd() const { return m_timeNextAdAvailable - Game::ServerTime(); }
+TimeSpan AdsManager::TimeToNextAd() const {
+    return TimeUtils::DailyWait(m_timeNextAdAvailable, Game::ServerTime());
+}
 
 bool AdsManager::IsW2EAvailable() const {
     return m_w2eReward != 0 && VorlaBackend::IsConnected() && TimeToNextAd() <= TimeSpan();

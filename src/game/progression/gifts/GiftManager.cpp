@@ -84,9 +84,11 @@ void GiftManager::SetTimeNextConsecutiveGiftAvailable(DateTime time) {
 
 // --- What is due
 
-TimeSpan GiftManager::TimeToNextGift() const { return m_timeNextGiftAvailable - Game::ServerTime(); }
+TimeSpan GiftManager::TimeToNextGift() const {
+    return TimeUtils::DailyWait(m_timeNextGiftAvailable, Game::ServerTime());
+}
 TimeSpan GiftManager::TimeToNextConsecutiveGift() const {
-    return m_timeNextConsecutiveGiftAvailable - Game::ServerTime();
+    return TimeUtils::DailyWait(m_timeNextConsecutiveGiftAvailable, Game::ServerTime());
 }
 
 bool GiftManager::IsGiftAvailable() const {

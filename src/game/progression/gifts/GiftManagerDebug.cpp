@@ -10,7 +10,7 @@ void GiftManager::RenderDebug() {
     gui.Label("Time of Next Gift: " + FormatDate(m_timeNextGiftAvailable));
     gui.Label("Time of Next Consecutive Gift: " + FormatDate(m_timeNextConsecutiveGiftAvailable));
     const TimeSpan wait = TimeToNextConsecutiveGift();
-    if (wait.Seconds() <= 0) return;
+    if (wait <= TimeSpan()) return;
     gui.Label("Time to next gift available: " + DebugPanel::Countdown(wait));
     if (gui.Button("Unlock now")) SetTimeNextConsecutiveGiftAvailable(Game::ServerTime());
 }

@@ -46,17 +46,25 @@ constexpr std::array<Pack, 7> k_packs{{{1, &Mile::smallHCValue, &Prize::hardCurr
 constexpr int k_topTier = 6, k_topMultiplier = 10;
 
 // What is wrong with a mile; empty when it can be played.
-std::string FaultOf(const Mile& mile) {
+std::string FaultOf(const Mile& mile, size_t number) {
     if (mile.cards.size() != k_cards) return "it needs four cards";
-    const auto count = [&](std::string_view kind) { return std::ranges::count(mile.cards, kind); };
+    const auto count = [&](std::string_view kind) { return static_cast<int>(std::ranges::count(mile.cards, kind)); };
     if (count(k_roadblock) + count(k_currency) + count(k_wildcard) + count(k_customisation) != k_cards)
         return "a card is of no known kind";
     if (std::find(mile.cards.begin(), mile.cards.end() - 1, k_roadblock) != mile.cards.end() - 1)
         return "a roadblock must be the fourth card";
-    if (mile.currencyPrizes.size() != mile.currencyPrizeProbabilities.size() ||
-        mile.wildcardPrizes.size() != mile.wildcardPrizeProbabilities.size())
-        return "weights and prizes differ in number";
-    if ((count(k_currency) > 0 && mile.currencyPrizes.empty()) || (count(k_wildcard) > 0 && mile.wildcardPrizes.empty()) ||
+    if ((number == 1 || number % 5 == 0) && count(k_roadblock) > 0) return "players are told that it has no roadblock";
+
+    // A card without a prize would show that of the mile before.
+    const auto holds = [&](std::string_view kind, const auto& weights, const auto& prizes) {
+        const int packs = std::min(count(kind), kind == k_currency ? 2 : 1);  // the second card shows the second pack
+        return weights.size() == prizes.size() && (packs == 0 || !prizes.empty()) &&
+               std::ranges::all_of(prizes, [&](int32_t prize) {
+                   return std::ranges::count_if(k_packs, [&](const Pack& pack) { return prize & pack.bit; }) >= packs;
+               });
+    };
+    if (!holds(k_currency, mile.currencyPrizeProbabilities, mile.currencyPrizes) ||
+        !holds(k_wildcard, mile.wildcardPrizeProbabilities, mile.wildcardPrizes) ||
         (count(k_customisation) > 0 && mile.customisationProbabilities.empty()))
         return "a card has nothing to give";
     const bool takesAway = std::ranges::any_of(k_packs, [&](const Pack& pack) { return mile.*pack.value < 0; });
@@ -198,7 +206,7 @@ void HighwayCalculator::LoadConfig() {
         auto miles = FromJson<std::vector<HighwayStepConfig>>(text);
         if (miles.size() < k_lastMile) throw TypeError("it has only " + std::to_string(miles.size()) + " miles");
         for (size_t i = 0; i < miles.size(); ++i) {
-            if (const std::string fault = FaultOf(miles[i]); !fault.empty())
+            if (const std::string fault = FaultOf(miles[i], i + 1); !fault.empty())
                 throw TypeError("mile " + std::to_string(i + 1), fault);
         }
         m_highwayConfig = std::move(miles);

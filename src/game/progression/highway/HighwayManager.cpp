@@ -7,6 +7,7 @@
 #include "engine/render/Sprite.h"
 #include "engine/scene/Template.h"
 #include "engine/scene/World.h"
+#include "foundation/TimeUtils.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/highway/HighwayCalculator.h"
@@ -141,7 +142,7 @@ bool HighwayManager::IsEnded() {
 }
 
 TimeSpan HighwayManager::TimeToNextH2W() const {
-    return m_state.ended ? m_state.timeNext - Game::ServerTime() : TimeSpan();
+    return m_state.ended ? TimeUtils::DailyWait(m_state.timeNext, Game::ServerTime()) : TimeSpan();
 }
 
 void HighwayManager::SetIsUnderAge(bool isUnderAge) {

@@ -19,6 +19,7 @@ namespace {
 constexpr const char* k_offlineCurrencyClaimedKey = "OfflineCurrencyClaimed";
 constexpr const char* k_offlineCurrencySpentKey = "OfflineCurrencySpent";
 constexpr const char* k_lifetimeEarningsKey = "LifetimeEarnings";
+constexpr const char* k_spentInRunKey = "SpentInRun";
 
 const int32_t* FindIn(const std::map<std::string, int32_t>& balances, const std::string& name) {
     const auto found = balances.find(name);
@@ -79,6 +80,7 @@ void Currency::OnGameInitialized() {
             save->m_currencyBalances.emplace(currency.m_sName, currency.m_balance);
         }
     }
+    GiveBackSpentInRun();
 }
 
 void Currency::OnCurrencyBalanceChanged(const std::string& name, int32_t balance) {
@@ -153,6 +155,7 @@ bool Currency::AddToBalance(Amount& amount, bool logAnalytics, bool isPurchase) 
     if (amount.Quantity() > room) amount.SetQuantity(static_cast<int32_t>(std::max<int64_t>(0, room)));
 
     if (amount.Name().ends_with(k_coins)) {
+        KeepSpentInRun();
         VorlaPlayerPrefs::SetInt(k_lifetimeEarningsKey,
                                  VorlaPlayerPrefs::GetInt(k_lifetimeEarningsKey) + amount.Quantity());
     }
@@ -213,6 +216,23 @@ void Currency::SpendOfflineCurrency(const Amount& amount, PurchaseType purchaseT
     SetOfflineCurrencySpent(OfflineCurrencySpent() + amount.Quantity());
     Game::NetworkRequest("api/user/spendofflinecurrency");
     VorlaSaveManager::SaveLocal();
+}
+
+void Currency::SpendInRun(const Amount& amount, PurchaseType purchaseType, const std::string& item) {
+    VorlaPlayerPrefs::SetInt(k_spentInRunKey, VorlaPlayerPrefs::GetInt(k_spentInRunKey) + amount.Quantity());
+    SpendOfflineCurrency(amount, purchaseType, item);
+}
+
+void Currency::KeepSpentInRun() {
+    if (VorlaPlayerPrefs::HasKey(k_spentInRunKey)) VorlaPlayerPrefs::DeleteKey(k_spentInRunKey);
+}
+
+void Currency::GiveBackSpentInRun() {
+    const int32_t spent = VorlaPlayerPrefs::GetInt(k_spentInRunKey);
+    if (spent == 0) return;
+    const SavedAsOne together;
+    KeepSpentInRun();
+    ClaimOfflineCurrency(spent);
 }
 
 void Currency::OnNotificationReceived(const VorlaNotifications::Parameters& data) {

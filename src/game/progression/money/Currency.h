@@ -113,6 +113,10 @@ public:
     void ClaimOfflineCurrency(int32_t quantity);
     void SpendOfflineCurrency(const Amount& amount, PurchaseType purchaseType, const std::string& item,
                               bool logAnalytics = true);
+    // For a respawn, which is worth what the rest of the run brings. If the program ends before there was anything,
+    // the gems come back at the next start.
+    void SpendInRun(const Amount& amount, PurchaseType purchaseType, const std::string& item);
+    static void KeepSpentInRun();  // the run has brought something, or the player has ended it
     static int32_t OfflineCurrencyClaimed();
     static void SetOfflineCurrencyClaimed(int32_t quantity);
     static int32_t OfflineCurrencySpent();
@@ -128,4 +132,5 @@ private:
     void OnGameInitialized();
     void OnCurrencyBalanceChanged(const std::string& name, int32_t balance);
     void OnNotificationReceived(const VorlaNotifications::Parameters& data);
+    void GiveBackSpentInRun();
 };

@@ -12,7 +12,7 @@ void QuestManager::RenderDebug() {
     }
     for (const auto& quest : m_masterQuestList) {
         gui.BeginRow();
-        gui.Label(VorlaCore::Localise(quest->data.description));
+        gui.Label(VorlaCore::LocaliseFormat(quest->data.description, {quest->actualGoal}));
         const QuestState state = GetQuestState(*quest);
         gui.Label(state == QuestState::Active ? "ACTIVE" : state == QuestState::Complete ? "COMPLETE" : "CLAIMED");
         if (state == QuestState::Active && gui.Button("Force complete")) DebugCompleteQuest();

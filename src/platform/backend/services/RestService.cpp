@@ -12,7 +12,6 @@ COMPONENT(RestService)
 namespace {
 
 constexpr const char* k_json = "application/json";
-constexpr size_t k_largestAnswer = 512 << 10;  // it is read within a frame
 
 bool HasNothingToAdd(const RestHeaders& headers, std::string_view value) {
     return !headers || std::ranges::any_of(*headers, [&](const auto& header) { return header.second == value; });
@@ -67,8 +66,7 @@ void rest::ReadAnswer(const Type& type, void* answer, const std::string& text) {
 }
 
 Routine rest::Get(Habits habits, std::string uri, RestHeaders headers, OnText onEnd) {
-    const auto call = World::Current().Service<Http>().Send(
-        {.url = uri, .headers = WithContentType(headers), .largestAnswer = k_largestAnswer});
+    const auto call = World::Current().Service<Http>().Send({.url = uri, .headers = WithContentType(headers)});
     if (habits.logsGets) LogRequestDetails(habits, uri, {}, headers);
     co_await Until([&] { return call->IsDone(); });
     const bool isDone = call->Error().empty();
@@ -80,7 +78,7 @@ Routine rest::Post(Habits habits, std::string path, Value payLoad, RestHeaders h
     if (payLoad.IsNone()) co_return;
     const HttpHeaders all = WithContentType(headers);
     const auto call = World::Current().Service<Http>().Send(
-        {.url = path, .headers = all, .body = ToJson(payLoad), .largestAnswer = k_largestAnswer});
+        {.url = path, .headers = all, .body = ToJson(payLoad)});
     LogRequestDetails(habits, path, payLoad, all);
     co_await Until([&] { return call->IsDone(); });
     habits.log("Post Response", ToLogText(call->Headers()));

@@ -123,7 +123,7 @@ void UIVehicleSelectScreen::OnWillTransitionOut() {
     StopRoutine(std::exchange(m_adButtonTimer, 0));
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgradeSpeed);
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgrading);
-    if (Plinth()) Plinth()->Hide();  // also when it is made ahead of time, or each frame of a race would draw the truck here
+    if (Plinth()) Plinth()->Hide();  // also when it is made ahead of time, which readies the truck
     StopWaiting();
     VorlaScreenBase::OnWillTransitionOut();
 }

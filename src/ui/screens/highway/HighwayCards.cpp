@@ -1,5 +1,6 @@
 #include "ui/screens/highway/HighwayCards.h"
 
+#include <algorithm>
 #include <array>
 
 #include "engine/animation/Animator.h"
@@ -209,10 +210,13 @@ void HighwaySelectedCardAnimHandler::CardFlipAudioEffect() { PlaySound(SoundClip
 
 void HighwaySelectedCardAnimHandler::CardResultAudioEffect() {
     PlaySound(m_winFail == 1 ? SoundClipNames::HtwRoadblock : SoundClipNames::HtwNotRoadblock);
-    if (auto* screen = GetObject().FindInParents<UIHighwayScreen>()) screen->ShowAnswers(true);
+    if (auto* screen = GetObject().FindInParents<UIHighwayScreen>()) screen->OnCardTurned();
 }
 
-void HighwaySelectedCardAnimHandler::DuplicateUIChange() { m_selectedCard->DuplicateToWorkshop(); }
+void HighwaySelectedCardAnimHandler::DuplicateUIChange() {
+    m_selectedCard->DuplicateToWorkshop();
+    if (auto* screen = GetObject().FindInParents<UIHighwayScreen>()) screen->OnPrizeExchanged();
+}
 
 // --- A card of a look
 
@@ -240,6 +244,12 @@ void UIHighwayCardAward::ResetAnimation() {
 
 // --- What is on board
 
+// Under which a prize that was just won is found on board.
+static std::string KeyOf(const HighwayManager::HighwayPrize& prize) {
+    if (prize.isDuplicate) return std::string(Currency::k_workshop);
+    return prize.customisationItems.empty() ? prize.PrizeType() : prize.customisationItems.front().m_itemGUID;
+}
+
 void UIHighwayPrizeManager::Reset() {
     m_prizeUIList.clear();
     m_prizeUIDict.clear();
@@ -248,9 +258,13 @@ void UIHighwayPrizeManager::Reset() {
 void UIHighwayPrizeManager::UpdatePrizeUIs() {
     for (auto& [key, amount] : m_prizeUIDict) amount = 0;  // places are kept
     AddPrizeToUI(Run().cumulativePreviousPrizes);
-    if (HighwayManager::HasFlippedLatest() && !Run().currentStepIsRoadblock) AddPrizeToUI(Run().currentPrize);
+    const bool isWon = HighwayManager::HasFlippedLatest() && !Run().currentStepIsRoadblock;
+    if (isWon) AddPrizeToUI(Run().currentPrize);
     SetItemCount(static_cast<int>(m_prizeUIList.size()));
     Tell(HighwayEventCode::UpdatePrizes);
+    if (!isWon) return;
+    const auto place = std::ranges::find(m_prizeUIList, KeyOf(Run().currentPrize));
+    if (place != m_prizeUIList.end()) AutoScroll(static_cast<float>(place - m_prizeUIList.begin()));  // there it lands
 }
 
 void UIHighwayPrizeManager::AddPrizeToUI(const HighwayManager::HighwayPrize& prize) {
@@ -297,10 +311,8 @@ void UIHighwayPrizeScrollerItem::UpdatePrize(int index) {
     m_prizeImage2->SetSprite(picture);
 
     const HighwayManager::HighwayPrize& won = Run().currentPrize;
-    const bool hasGrown = won.isDuplicate ? m_prizeString == Currency::k_workshop
-                                          : Run().cumulativePreviousPrizes.Amount(m_prizeString) > 0 &&
-                                                m_prizeString == won.PrizeType();
-    if (hasGrown) m_animator->SetTrigger("Add");
+    const bool hasGrown = won.isDuplicate || Run().cumulativePreviousPrizes.Amount(m_prizeString) > 0;
+    if (hasGrown && m_prizeString == KeyOf(won)) m_animator->SetTrigger("Add");
 }
 
 void UIHighwayPrizeScrollerItem::UpdateAmount() {

@@ -58,7 +58,10 @@ void UIHighwayButton::OnClicked() {
     CloseIntroduction();
     HighwayManager& highway = *Game::HighwayManager();
     if (highway.IsEnded()) highway.ResetAndGetState();  // a new run, now that it is due
-    if (highway.CurrentState().ended) return;
+    if (highway.CurrentState().ended) {  // the table of the miles has never come
+        if (highway.TimeToNextH2W() <= TimeSpan()) VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
+        return;
+    }
     if (highway.IsUnderAge())
         VorlaBackend_KWS::CheckKwsPermissions(false);
     else

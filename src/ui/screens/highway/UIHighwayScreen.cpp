@@ -103,6 +103,7 @@ void UIHighwayScreen::FirstMileUISetup() {
         m_superJackpotLabel->SetLocalisationKey(LocalisationKeys::HTW_HERE);
     else if (mile < HighwayCalculator::k_lastMile)
         m_superJackpotLabel->SetText(std::to_string(k_superJackpotMiles - mile % k_superJackpotMiles));
+    m_exchangeNotice->SetActive(false);
     m_noRoadblockNotice->SetActive(mile % k_jackpotMiles == 0);
     for (size_t i = 0; i < m_mileNums.size(); ++i) m_mileNums[i]->SetUI(mile + static_cast<int>(i) - 1);
     m_prizeManager->Reset();
@@ -116,6 +117,7 @@ void UIHighwayScreen::NextMileUISetup() {
         m_superJackpotLabel->SetText("00");
     else if (next < HighwayCalculator::k_lastMile)
         m_superJackpotLabel->SetText(std::to_string(k_superJackpotMiles - next % k_superJackpotMiles));
+    m_exchangeNotice->SetActive(false);
     m_noRoadblockNotice->SetActive(next % k_jackpotMiles == 0);
     for (size_t i = 0; i < m_mileNums.size(); ++i) m_mileNums[i]->SetUI(next + static_cast<int>(i) - 1);
     m_mileAnimator->SetTrigger("Next");
@@ -161,6 +163,19 @@ void UIHighwayScreen::OnCardSelected(int index) {
     HighwayManager::SetHasFlippedLatest(true);
     VorlaSaveManager::SaveLocalAsync();
     Tell(HighwayEventCode::CardSelected);
+}
+
+void UIHighwayScreen::OnCardTurned() {
+    ShowAnswers(true);
+    if (!Run().IsJackpot()) return;
+    m_cheerText->SetLocalisationKey(Run().currentStep % k_superJackpotMiles == 0 ? LocalisationKeys::HTW_SUPER_JACKPOT
+                                                                                 : LocalisationKeys::HTW_JACKPOT);
+    m_cheer->SetTrigger("Cheer");
+}
+
+void UIHighwayScreen::OnPrizeExchanged() {
+    m_noRoadblockNotice->SetActive(false);
+    m_exchangeNotice->SetActive(true);
 }
 
 void UIHighwayScreen::OnContinueButton() {

@@ -27,8 +27,8 @@ public:
     void OnContinueButton();
     void CheckForClaim();
     void Claim();
-    // The keys stay out of sight until the card is turned, or they would tell what it is.
-    void ShowAnswers(bool areShown);
+    void OnCardTurned();
+    void OnPrizeExchanged();
 
     std::vector<Ref<UIHighwayCard>> m_notSelectedCards;  // the row
     std::vector<Ref<UIHighwayCard>> m_selectedCards;     // the first is the one that turns over in front of it
@@ -36,18 +36,22 @@ public:
     Ref<Animator> m_mileAnimator;
     Ref<VorlaText> m_superJackpotLabel;
     Ref<VorlaButton> m_continueButton, m_claimButton;
-    Ref<Object> m_tapToContinue, m_noRoadblockNotice;
+    Ref<Object> m_tapToContinue, m_noRoadblockNotice, m_exchangeNotice;
     Ref<UIHighwayPrizeManager> m_prizeManager;
     Ref<class CanvasGroup> m_answers;
+    Ref<Animator> m_cheer;  // for a big prize
+    Ref<VorlaText> m_cheerText;
     FIELDS_AFTER(VorlaScreenBase, m_notSelectedCards, m_selectedCards, m_mileNums, m_mileAnimator, m_superJackpotLabel,
-                 m_continueButton, m_claimButton, m_tapToContinue, m_noRoadblockNotice, m_prizeManager, m_answers)
+                 m_continueButton, m_claimButton, m_tapToContinue, m_noRoadblockNotice, m_exchangeNotice, m_prizeManager,
+                 m_answers, m_cheer, m_cheerText)
     METHODS(OnCardSelected, OnContinueButton, CheckForClaim)
 
 private:
     void FirstMileUISetup();
     void NextMileUISetup();
-    void ShowMiles(int first, int nextMile);
     void ShowContinue(bool isShown);
+    // The keys stay out of sight until the card is turned, or they would tell what it is.
+    void ShowAnswers(bool areShown);
     void SetClaimable(bool isClaimable);
     void StartNewMile();
     void OpenRewardsPopup();

@@ -137,6 +137,6 @@ void UIQuestPopup::OnFrame() {
     if (now >= m_refreshTime && Game::QuestManager()) Game::QuestManager()->RefreshIfDue();  // while it is open
     const auto label = [](const char* key) { return VorlaCore::Localise(key); };
     m_timeRemaining->SetText(label("QUEST_WARNING") + " " +
-                             TimeUtils::BuildTimeString(m_refreshTime - now, label("TIME_D"), label("TIME_H"),
-                                                        label("TIME_M"), label("TIME_S")));
+                             TimeUtils::BuildTimeString(TimeUtils::DailyWait(m_refreshTime, now), label("TIME_D"),
+                                                        label("TIME_H"), label("TIME_M"), label("TIME_S")));
 }

@@ -56,7 +56,16 @@ Routine UIQuickStartOverlay::ShowPedals() {
     };
     show(false);
     co_await Seconds(1.5);
+
+    // Whoever holds an arrow or rests his thumb there already wants to drive.
+    const bool isArrowHeld = GetWorld().Service<Input>().Axis("Horizontal") != 0;
+    if (isArrowHeld && EventSystem::Current() && !Game::ScreenManager()->IsAnyPopupOpen())
+        EventSystem::Current()->Select(nullptr);
     show(true);
+    co_await NextFrame();  // until they can be hit
+    for (const Ref<VorlaRapidActionButton>& pedal : {m_gasPedalButton, m_brakePedalButton}) {
+        if (pedal && EventSystem::Current()) EventSystem::Current()->TakeOver(pedal->GetObject());
+    }
 }
 
 // Arrow keys are pedals, until they have chosen something on the menu.
@@ -77,10 +86,12 @@ void UIQuickStartOverlay::RapidAction(RapidActionType action, const std::string&
 }
 
 void UILoadingOverlay::Show() {
-    if (!IsLoadingShown()) EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, OverlayNames::LoadingOverlay);
+    if (!IsLoadingShown())
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenOverlay, OverlayNames::LoadingOverlay);
 }
 void UILoadingOverlay::Hide() {
-    if (IsLoadingShown()) EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
+    if (IsLoadingShown())
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
 }
 
 // Here and not above, for the game below the screens opens and closes it by commands.

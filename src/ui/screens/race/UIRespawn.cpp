@@ -92,7 +92,7 @@ void UIRespawn::StopListening() {
 void UIRespawn::OnBuyRespawnClicked() {
     Currency* currency = Game::Currency();
     const bool isPaid = currency->Buy(m_respawnCost, [this, currency] {
-        currency->SpendOfflineCurrency(m_respawnCost, Currency::PurchaseType::HotState, "Respawn", true);
+        currency->SpendInRun(m_respawnCost, Currency::PurchaseType::HotState, "Respawn");
         Respawn();
     });
     if (isPaid) return;

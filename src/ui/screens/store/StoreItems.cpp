@@ -6,7 +6,6 @@
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
 #include "foundation/TimeUtils.h"
-#include "game/ghosts/MultiplayerManager.h"
 #include "game/progression/looks/CustomisationData.h"
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/progression/money/Currency.h"
@@ -20,6 +19,7 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/store/UIStore.h"
+#include "ui/screens/tournament/TournamentPopups.h"
 
 COMPONENT(UIStoreScrollerItem)
 COMPONENT(UIBundleItem)
@@ -46,10 +46,7 @@ Truck* FindTruck(const std::string& name) {
 std::string LeagueOf(const std::string& productId) {
     if (productId.find(k_leagueMark) == productId.npos || productId.size() <= k_leagueDigit) return {};
     const int league = productId[k_leagueDigit] - '1';
-    if (league < 0 || league > static_cast<int>(MultiplayerManager::League::Diamond)) return {};
-    std::string name = EnumName(static_cast<MultiplayerManager::League>(league));
-    for (char& letter : name) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-    return VorlaText::Localise("PVP_LEAGUE_" + name);
+    return league < 0 || league > static_cast<int>(League::Diamond) ? "" : LeagueName(static_cast<League>(league));
 }
 
 }  // namespace
@@ -206,8 +203,10 @@ void UIOfferPanel::SetWords(const OfferBundle* bundle) {
     if (truck)
         return say(VorlaText::Localise("SPECIAL_OFFER_VEHICLE_TITLE", truck->LocalisedNameForPrestigeLevel(0)),
                    "SPECIAL_OFFER_BODY");
-    if (const std::string league = LeagueOf(m_offer->m_productId); !league.empty())
-        say(VorlaText::Localise("SPECIAL_OFFER_LEAGUE_TITLE", league), "SPECIAL_OFFER_BODY");
+    const std::string league = LeagueOf(m_offer->m_productId);
+    say(league.empty() ? VorlaText::Localise("SPECIAL_OFFER_TITLE")
+                       : VorlaText::Localise("SPECIAL_OFFER_LEAGUE_TITLE", league),
+        "SPECIAL_OFFER_BODY");
 }
 
 void UIOfferPanel::OnFrame() {

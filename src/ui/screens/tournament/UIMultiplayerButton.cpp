@@ -26,7 +26,9 @@ void Say(LocalisationKeys title, LocalisationKeys body, std::function<void()> co
 
 void UIMultiplayerButton::OnWillTransitionIn() {
     ScreenTransitionListener::OnWillTransitionIn();
-    m_key->SetActive(Tournaments() && Tournaments()->IsEnabled());
+    const bool areOpen = Tournaments() && Tournaments()->IsEnabled();
+    m_key->SetActive(areOpen);
+    SetEnabled(areOpen);  // its frames ask for news
     m_subscriptions.clear();
     m_subscriptions.push_back(Subscribe(EventRouter::Global(), [this](const EnumValue&, const Value&) { OnPressed(); },
                                         std::vector<EnumValue>{Events::SelectMultiplayerButton}));

@@ -248,9 +248,8 @@ void UIMultiplayerResultsScreen2::OnScoreLanded() { PlaySound(SoundClipNames::Re
 
 void UIMultiplayerResultsScreen2::CompleteRace() {
     if (!Tournaments() || !m_allowScreenProgression) return;
-    const auto end = [] { Tournaments()->ReturnToMainScreen(true); };
     if (!Game::CheckConnection(true, 10, [this] { CompleteRace(); }, [this] { OnPosted(false); })) return;
-    if (Tournaments()->CheckTournamentHasEnded(end)) return;
+    if (Tournaments()->LeaveIfEnded()) return;
     EnableButtons(false);
     Tournaments()->PostResultToServer([self = Ref<UIMultiplayerResultsScreen2>(this)](bool success) {
         if (self && self->IsOpen()) self->OnPosted(success);
@@ -263,7 +262,7 @@ void UIMultiplayerResultsScreen2::OnPosted(bool success) {
         CompareWithServer();
         return LeaveFor(ScreenNames::Pvp);
     }
-    if (Tournaments()->CheckTournamentHasEnded([] { Tournaments()->ReturnToMainScreen(true); })) return;
+    if (Tournaments()->LeaveIfEnded()) return;
     UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
                             [this] { EnableButtons(true); }, [this] { LeaveFor(ScreenNames::Pvp); });
     data.m_cancelButtonText = LocalisationKeys::PAUSE_QUIT;
@@ -305,7 +304,7 @@ void UIMultiplayerResultsScreen2::Restart(const std::function<void()>& ask) {
     if (!Tournaments() || !m_allowScreenProgression) return;
     EnableButtons(false);
     MultiplayerManager& manager = *Tournaments();
-    if (manager.CheckTournamentHasEnded([&manager] { manager.ReturnToMainScreen(true); })) return;
+    if (manager.LeaveIfEnded()) return;
     StopWaiting();
     m_onRestart = manager.OnRestartComplete.Add(this, [this](bool success) {  // why not, has been said
         if (!success) EnableButtons(true);

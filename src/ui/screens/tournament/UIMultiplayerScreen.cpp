@@ -173,6 +173,7 @@ void UIMultiplayerScreen::ShowOpponent() {
         plinth->ShowVehicle(truck->Name(), prestige, manager.m_opponentPaintJobGuid, manager.m_opponentMascotGuid,
                             manager.m_opponentHubGuid, true, RenderTextureArea::RenderTarget::Opponent);
         m_opponentTruckPreview->SetTexture(plinth->OpponentRenderTexture());
+        m_opponentTruckPreview->GetObject().SetActive(true);
     }
     m_opponentNameText->SetText(manager.OpponentAliasName());
     m_opponentTruckName->SetText(truck->LocalisedNameForPrestigeLevel(prestige));
@@ -202,10 +203,9 @@ void UIMultiplayerScreen::Greet() {
 // --- The clock
 
 bool UIMultiplayerScreen::HasEnded() {
-    MultiplayerManager* manager = Tournaments();
-    if (!manager->CheckTournamentHasEnded([manager] { manager->ReturnToMainScreen(true); })) return false;
-    m_synced = false;
-    return true;
+    const bool hasEnded = Tournaments()->LeaveIfEnded();
+    if (hasEnded) m_synced = false;
+    return hasEnded;
 }
 
 void UIMultiplayerScreen::OnFrame() {
