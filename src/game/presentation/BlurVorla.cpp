@@ -108,7 +108,7 @@ Camera& BlurVorla::DrawCountryApart() {
 
     Camera& apart = *m_separateCamera;
     auto& pass = *apart.Find<BlurVorlaSeparatePass>();
-    apart.m_isResting = pass.m_isDrawn && Gfx::IsSoftware() && m_noBlending && IsStillRight(apart);
+    apart.m_isResting = apart.IsEnabled() && pass.m_isDrawn && Gfx::IsSoftware() && m_noBlending && IsStillRight(apart);
     if (!apart.m_isResting) AimAtCountry(apart);
     SetValues(pass);
 
