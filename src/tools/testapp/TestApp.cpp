@@ -54,6 +54,11 @@ void MainMenu::SetupMenu() {
 void MainMenu::ButtonPressed(Object* screen) {
     for (Object* child : m_screenViewport->Children()) child->SetActive(false);
     if (screen) screen->SetActive(true);
+    constexpr Colour k_open{1, 0.82f, 0.29f, 1}, k_closed{1, 1, 1, 1};
+    for (Object* key : m_buttonList->Children()) {
+        const bool isOpen = screen && key->Find<MainMenuButton>()->m_testScreen == screen;
+        if (auto* label = key->FindInChildren<VorlaText>()) label->SetColour(isOpen ? k_open : k_closed);
+    }
 }
 
 void MainMenuButton::Initialize(MainMenu* menu, Object* testScreen, const std::string& label) {

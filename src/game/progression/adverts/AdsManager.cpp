@@ -9,6 +9,7 @@
 #include "foundation/EventSubscriptions.h"
 #include "foundation/ResponseHelper.h"
 #include "foundation/TimeUtils.h"
+#include "game/presentation/SoundEvents.h"
 #include "game/progression/money/Currency.h"
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/purchases/IAPManager.h"
@@ -281,6 +282,7 @@ void AdsManager::OnIncentivePerformed(const std::string& placement, int /*quanti
         case ZoneType::PVPRetry: DisplayIncentivizedAdRewardDialog(zone, 0); break;
         case ZoneType::RainbowReward:
             Game::Currency()->AddToBalance({Currency::k_premium, m_w2eReward}, false);
+            EventRouter::Global().RouteEvent(AudioEventCode::GiftCoins);
             EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
             DisplayIncentivizedAdRewardDialog(zone, m_w2eReward);
             CountW2EView();

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/TextForms.h"
+#include "game/presentation/SoundEvents.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/money/Currency.h"
@@ -24,6 +25,7 @@ void UIGiftPopup::OnWillTransitionIn() {
     m_rewardAmount = gift ? gift->Quantity(Currency::k_premium) : 0;
     m_rewardText->SetText(std::to_string(m_rewardAmount));
     m_isDoubled = false;
+    EventRouter::Global().RouteEvent(AudioEventCode::GiftOpens);
     m_doubleButton->GetObject().SetActive(Game::AdsManager()->IsRewardedAdReadyToPlay());
 
     VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr;
@@ -99,6 +101,7 @@ void UIGiftPopup::OnAwarded(bool isDone) {
     }
     VorlaAnalytics::LogCurrencyGiven(std::string(Currency::k_premium), m_rewardAmount,
                                      FormatText("GIFT_PREMIUM_{0}", {m_rewardAmount}), 0);
+    EventRouter::Global().RouteEvent(AudioEventCode::GiftCoins);
     m_isTaken = true;
     Close();
 }
