@@ -107,7 +107,8 @@ static std::shared_ptr<const Mesh> Simplified(const Mesh& mesh, float cell) {
 const Mesh& Mesh::Coarser(float cell) const {
     constexpr float k_finest = 0.04f;
     constexpr size_t k_worthIt = 300;  // corners
-    if (cell < k_finest || m_indices.size() < k_worthIt) return *this;
+    constexpr int k_patience = 5;
+    if (cell < k_finest || m_indices.size() < k_worthIt || ++m_asked < k_patience) return *this;
     const size_t level = std::min(static_cast<size_t>(std::log2(cell / k_finest)), m_coarser.size() - 1);
     std::shared_ptr<const Mesh>& coarse = m_coarser[level];
     if (!coarse) {
@@ -133,6 +134,7 @@ void Mesh::Clear() {
 void Mesh::Changed() {
     m_isStale = true;
     m_coarser = {};
+    m_asked = 0;
     m_bounds = {};
     if (m_positions.empty()) return;
     Vec3 min = m_positions[0], max = min;

@@ -7,7 +7,6 @@
 #include "engine/render/Shader.h"
 #include "engine/scene/World.h"
 #include "game/presentation/BokehController.h"
-#include "game/presentation/PixelBlur.h"
 
 COMPONENT(BlurVorla)
 COMPONENT(BlurVorlaSeparatePass)
@@ -244,7 +243,7 @@ void BlurVorlaSeparatePass::BlurByProcessor(const std::function<float(int)>& spr
     int width = m_renderTexture->Width(), height = m_renderTexture->Height();
     std::vector<Colour32> picture = m_renderTexture->ReadPixels();
     for (int i = 0; i <= m_downsample; ++i) PixelBlur::Halve(picture, width, height);
-    for (int i = 0; i < std::max(m_blurIterations, 1); ++i) PixelBlur::Blur(picture, width, height, spread(i));
+    for (int i = 0; i < std::max(m_blurIterations, 1); ++i) m_pixelBlur.Blur(picture, width, height, spread(i));
     m_blurredTexture->SetPixels(picture);
 }
 

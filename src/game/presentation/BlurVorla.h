@@ -8,6 +8,7 @@
 
 #include "engine/base/Enum.h"
 #include "engine/scene/Layers.h"
+#include "game/presentation/PixelBlur.h"
 #include "game/presentation/PostEffects.h"
 
 class BlurVorlaOnRenderImage;
@@ -109,6 +110,7 @@ protected:
 
 private:
     void BlurByProcessor(const std::function<float(int)>& spread);
+    PixelBlur m_pixelBlur;
 };
 
 // On the race's camera: mixes the blurred picture in by depth.

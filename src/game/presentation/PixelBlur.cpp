@@ -64,17 +64,18 @@ void PixelBlur::Halve(std::vector<Colour32>& picture, int& width, int& height) {
 void PixelBlur::Blur(std::vector<Colour32>& picture, int width, int height, float spread) {
     const auto weights = WeightsFor(spread);
     const auto rowSize = static_cast<size_t>(width);
-    std::vector<uint16_t> sums(4 * rowSize);
-    std::vector<Colour32> row(rowSize + 2 * k_reach), across(rowSize * static_cast<size_t>(height + 2 * k_reach));
+    m_sums.resize(4 * rowSize);
+    m_row.resize(rowSize + 2 * k_reach);
+    m_across.resize(rowSize * static_cast<size_t>(height + 2 * k_reach));
     for (int y = -k_reach; y < height + k_reach; ++y) {  // what lies past an edge is as the edge
         const Colour32* const from = picture.data() + std::clamp(y, 0, height - 1) * width;
-        std::fill_n(row.begin(), k_reach, from[0]);
-        std::copy_n(from, width, row.begin() + k_reach);
-        std::fill_n(row.end() - k_reach, k_reach, from[width - 1]);
-        Mix(Bytes(row.data() + k_reach), sizeof(Colour32), weights, sums, Bytes(across.data() + (y + k_reach) * width));
+        std::fill_n(m_row.begin(), k_reach, from[0]);
+        std::copy_n(from, width, m_row.begin() + k_reach);
+        std::fill_n(m_row.end() - k_reach, k_reach, from[width - 1]);
+        Mix(Bytes(m_row.data() + k_reach), sizeof(Colour32), weights, m_sums, Bytes(m_across.data() + (y + k_reach) * width));
     }
     for (int y = 0; y < height; ++y) {
-        Mix(Bytes(across.data() + (y + k_reach) * width), static_cast<ptrdiff_t>(sizeof(Colour32) * rowSize), weights, sums,
+        Mix(Bytes(m_across.data() + (y + k_reach) * width), static_cast<ptrdiff_t>(sizeof(Colour32) * rowSize), weights, m_sums,
             Bytes(picture.data() + y * width));
     }
 }

@@ -8,5 +8,9 @@
 class PixelBlur {
 public:
     static void Halve(std::vector<Colour32>& picture, int& width, int& height);
-    static void Blur(std::vector<Colour32>& picture, int width, int height, float spread);  // upwards and sideways
+    void Blur(std::vector<Colour32>& picture, int width, int height, float spread);  // upwards and sideways
+
+private:
+    std::vector<Colour32> m_row, m_across;
+    std::vector<uint16_t> m_sums;
 };

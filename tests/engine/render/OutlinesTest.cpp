@@ -58,8 +58,9 @@ TEST_F(Outlines, TheDarkestShadeCounts) {
 
 TEST_F(Outlines, WhatIsSeenSmallerLosesCornersButNotItsShape) {
     const std::shared_ptr<Mesh> shell = FindMesh("BuggyTruckModel/Shell");
-    EXPECT_EQ(&shell->Coarser(0.01f), shell.get());
+    for (int frame = 0; frame < 10; ++frame) shell->Coarser(0.2f);
     EXPECT_LT(shell->Coarser(0.2f).m_indices.size(), shell->m_indices.size() / 2);
+    EXPECT_EQ(&shell->Coarser(0.01f), shell.get());
 
     Put("BuggyTruckModel/Shell", {0, 0, 0});
     const auto darkPart = [&](int side) {
