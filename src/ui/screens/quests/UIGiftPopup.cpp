@@ -1,7 +1,5 @@
 #include "ui/screens/quests/UIGiftPopup.h"
 
-#include <utility>
-
 #include "engine/base/TextForms.h"
 #include "game/presentation/SoundEvents.h"
 #include "game/progression/adverts/AdsManager.h"
@@ -43,7 +41,10 @@ void UIGiftPopup::OnWillTransitionOut() {
 
 void UIGiftPopup::OnHasTransitionedOut() {
     VorlaScreenBase::OnHasTransitionedOut();
-    if (std::exchange(m_isTaken, false)) GamePlatform::AskForNotifications();
+    // Not on top of the thanks for watching: then the next gift asks.
+    if (!m_isTaken || Game::ScreenManager()->IsAnyPopupOpen()) return;
+    m_isTaken = false;
+    GamePlatform::AskForNotifications();
 }
 
 // --- Twice as much
