@@ -108,6 +108,18 @@ TEST(Highway, APrizeIsWonBankedAndPaidOnce) {
     EXPECT_EQ(road.errors, std::vector<std::string>());
 }
 
+TEST(Highway, WhoGoesHomeWithTheFirstCardIsToldThatNothingIsWonYet) {
+    Highway road;
+    road.Enter();
+    road.Pick(2);
+    road.player.Press("claimButton");
+    road.player.Wait(0.7);
+    EXPECT_EQ(road.player.TextOf("ConfirmPopup/frame/titleText/bodyText"), "Go home without the prizes of this run?");
+    road.player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
+    EXPECT_TRUE(road.Waits(10, [&] { return road.IsOn(ScreenNames::MainScreen); })) << "without an empty list of prizes";
+    EXPECT_EQ(road.errors, std::vector<std::string>());
+}
+
 TEST(Highway, ARoadblockIsBoughtOffOrEndsTheRun) {
     Highway road;
     Game::Currency()->SetBalance(Currency::k_premium, 250);

@@ -196,6 +196,7 @@ TEST_F(RaceScreens, GivingUpCountsAsOneRun) {
     ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::ResultsSP2); }));
     EXPECT_EQ(Stage().StageInfo()->Runs(), runs + 1);
     EXPECT_EQ(world.TimeScale(), 1);
+    EXPECT_EQ(player.TextOf("ResultsSP2/goalPanel/goalText"), "Finish this level to unlock LEVEL 3 Coconut Bridge");
 }
 
 // --- Without fuel
@@ -301,6 +302,7 @@ TEST_F(RaceScreens, HammeringOnTheGasSkipsNoResults) {
 TEST_F(RaceScreens, AGoodRunLeadsToTheNextStage) {
     Drive(1);
     Finish();
+    EXPECT_EQ(player.TextOf("ResultsSP2/goalPanel/goalText"), "LEVEL 3 Coconut Bridge: Finish LEVEL 2 Crate Bay");
     player.Press("leaderboardTab2");
     player.Wait(0.3);
     EXPECT_THAT(player.Texts(), AllOf(Contains("Peanut"), Contains("Sand Flea"), Not(Contains("Pip"))));

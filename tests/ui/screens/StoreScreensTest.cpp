@@ -138,8 +138,8 @@ TEST_F(StoreScreens, ANewOfferComesUpByItselfOnceAndEndsInFrontOfThePlayer) {
     Offers().MostRecentOffer()->m_duration = 0;
     player.Wait(0.2);
     EXPECT_FALSE(player.Find("SpecialOffer_Popup/frame/buyButton").Find<VorlaButton>()->IsInteractable());
-    player.Strike(Key::Escape);
-    EXPECT_TRUE(Waits(1, [&] { return !IsOpen(PopupNames::SpecialOffer_Popup); }));
+    player.Strike(Key::Return);
+    EXPECT_TRUE(Waits(1, [&] { return !IsOpen(PopupNames::SpecialOffer_Popup); })) << "it closes what nobody asked for";
     player.Wait(3);
     EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
 }

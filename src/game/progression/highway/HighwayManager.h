@@ -26,6 +26,7 @@ public:
         static constexpr std::string_view k_customisation = "customisation";
         std::string PrizeType() const;  // what its card shows: a currency, or k_customisation
         int32_t Amount(std::string_view currency) const;
+        bool IsEmpty() const { return m_prizeAmounts.IsEmpty() && customisationItems.empty(); }
     };
     struct HighwayState {
         int32_t currentStep = 0;  // the mile, from 1

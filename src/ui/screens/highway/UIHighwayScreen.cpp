@@ -208,8 +208,10 @@ void UIHighwayScreen::StartNewMile() {
 
 void UIHighwayScreen::CheckForClaim() {
     const Ref<UIHighwayScreen> self(this);
+    const auto question = Run().cumulativePreviousPrizes.IsEmpty() ? LocalisationKeys::HTW_ARE_YOU_SURE_SUBTITLE
+                                                                   : LocalisationKeys::HTW_CLAIM_CHECK;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup,
-                                  UIConfirmPopupData(LocalisationKeys::ARE_YOU_SURE, LocalisationKeys::HTW_CLAIM_CHECK, [self] {
+                                  UIConfirmPopupData(LocalisationKeys::ARE_YOU_SURE, question, [self] {
                                       if (self) self->Claim();
                                   }));
 }
@@ -221,6 +223,7 @@ void UIHighwayScreen::Claim() {
 }
 
 void UIHighwayScreen::OpenRewardsPopup() {
+    if (Run().cumulativePreviousPrizes.IsEmpty()) return OnBackButton();
     UIHighwayRewardsPopupData data;
     const Ref<UIHighwayScreen> self(this);
     data.ConfirmAction = [self] {

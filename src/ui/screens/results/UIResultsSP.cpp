@@ -1,5 +1,7 @@
 #include "ui/screens/results/UIResultsSP.h"
 
+#include <algorithm>
+
 #include "engine/base/TextForms.h"
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
@@ -10,6 +12,7 @@
 #include "game/progression/recording/RecordingManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
+#include "game/progression/UnlockCriterion.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -58,6 +61,7 @@ void UIResultsSP::RefreshContent(const Value& payload) {
         ShowStage(*level->StageInfo());
         ShowRun(*level, *level->PlayerTruckController());
         ShowBest(*level->StageInfo(), *level->PlayerTruckController());
+        ShowGoal(*level->StageInfo());
     }
     VorlaScreenBase::RefreshContent(payload);
 }
@@ -133,6 +137,22 @@ void UIResultsSP::ShowBest(const StageInfo& stage, const TruckController& truck)
     m_newRecordObject->SetActive(truck.HasSetNewRecord());
     m_prestigeObject->SetActive(prestige > 0);
     SetText(m_prestigeText, PrestigeBadge(prestige));
+}
+
+// How to go on: with what there is to win here, else with what opens the next stage.
+void UIResultsSP::ShowGoal(const StageInfo& stage) {
+    const IUnlockable* goal = stage.NextGoal();
+    std::string words = goal ? goal->FirstUnlockCriterion()->GoalString(goal->LocalisedName()) : "";
+    if (!goal) {
+        const std::vector<StageInfo*> stages = Game::SetLibrary()->AvailableStages();
+        const auto next = std::ranges::find_if(stages, [](const StageInfo* s) { return !s->IsUnlocked() && !s->CanUnlock(); });
+        goal = next == stages.end() ? nullptr : *next;
+        if (goal && goal->FirstUnlockCriterion())
+            words = goal->LocalisedName() + ": " + goal->FirstUnlockCriterion()->ToString();
+    }
+    m_goalPanel->SetActive(!words.empty());
+    m_goalText->SetText(words);
+    if (goal) m_goalIcon->SetSprite(goal->DefaultIcon());
 }
 
 void UIResultsSP::OnLeaderboardTabClicked(int index) {

@@ -124,3 +124,9 @@ void UIOfferPopup::OnWillTransitionIn() {
     Find<UIOfferPanel>()->SetOffer(offer, RenderTextureArea::RenderTarget::Opponent);
     if (offer) Offers()->ReportShown(*offer);
 }
+
+// Nobody asked for it, so a stray Return closes it instead of buying.
+void UIOfferPopup::OnHasTransitionedIn() {
+    m_closeButton->Select();
+    VorlaScreenBase::OnHasTransitionedIn();
+}

@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaScreenBase.h"
 #include "ui/framework/VorlaScrollRect.h"
 #include "ui/framework/VorlaText.h"
@@ -57,5 +58,8 @@ private:
 class UIOfferPopup : public VorlaScreenBase {
 public:
     void OnWillTransitionIn() override;
-    FIELDS_AFTER(VorlaScreenBase)
+    void OnHasTransitionedIn() override;
+
+    Ref<VorlaButton> m_closeButton;
+    FIELDS_AFTER(VorlaScreenBase, m_closeButton)
 };
