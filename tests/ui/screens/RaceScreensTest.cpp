@@ -196,7 +196,6 @@ TEST_F(RaceScreens, GivingUpCountsAsOneRun) {
     ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::ResultsSP2); }));
     EXPECT_EQ(Stage().StageInfo()->Runs(), runs + 1);
     EXPECT_EQ(world.TimeScale(), 1);
-    EXPECT_EQ(player.TextOf("ResultsSP2/goalPanel/goalText"), "Finish this level to unlock LEVEL 3 Coconut Bridge");
 }
 
 // --- Without fuel
@@ -299,10 +298,23 @@ TEST_F(RaceScreens, HammeringOnTheGasSkipsNoResults) {
     EXPECT_TRUE(IsOn(ScreenNames::ResultsSP2));
 }
 
+TEST_F(RaceScreens, ResultsTellWhatOpensTheNextStage) {
+    DieBehindCheckpoint();
+    player.Press("Respawn_Popup_C/frame/closeButton");
+    ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::ResultsSP2); }));
+    const char* goal = "ResultsSP2/goalPanel/goalText";
+    EXPECT_EQ(player.TextOf(goal), "Finish this level to unlock LEVEL 3 Coconut Bridge");
+    Game::SetLibrary()->FindStageByName("Tropical02")->SetIsUnlocked(true);
+    GoTo("Tropical01");
+    Drive(1);
+    Finish();
+    EXPECT_EQ(player.TextOf(goal), "LEVEL 3 Coconut Bridge: Finish LEVEL 2 Crate Bay") << "nothing is left to win here";
+}
+
 TEST_F(RaceScreens, AGoodRunLeadsToTheNextStage) {
     Drive(1);
     Finish();
-    EXPECT_EQ(player.TextOf("ResultsSP2/goalPanel/goalText"), "LEVEL 3 Coconut Bridge: Finish LEVEL 2 Crate Bay");
+    EXPECT_FALSE(player.IsSeen("ResultsSP2/goalPanel")) << "the next stage waits already";
     player.Press("leaderboardTab2");
     player.Wait(0.3);
     EXPECT_THAT(player.Texts(), AllOf(Contains("Peanut"), Contains("Sand Flea"), Not(Contains("Pip"))));

@@ -139,13 +139,14 @@ void UIResultsSP::ShowBest(const StageInfo& stage, const TruckController& truck)
     SetText(m_prestigeText, PrestigeBadge(prestige));
 }
 
-// How to go on: with what there is to win here, else with what opens the next stage.
+// How to go on: with what there is to win here, else with what opens the next stage,
+// unless that waits behind the key already.
 void UIResultsSP::ShowGoal(const StageInfo& stage) {
     const IUnlockable* goal = stage.NextGoal();
     std::string words = goal ? goal->FirstUnlockCriterion()->GoalString(goal->LocalisedName()) : "";
-    if (!goal) {
+    if (!goal && !Game::SetLibrary()->GetPendingStageUnlock()) {
         const std::vector<StageInfo*> stages = Game::SetLibrary()->AvailableStages();
-        const auto next = std::ranges::find_if(stages, [](const StageInfo* s) { return !s->IsUnlocked() && !s->CanUnlock(); });
+        const auto next = std::ranges::find_if(stages, [](const StageInfo* locked) { return !locked->IsUnlocked(); });
         goal = next == stages.end() ? nullptr : *next;
         if (goal && goal->FirstUnlockCriterion())
             words = goal->LocalisedName() + ": " + goal->FirstUnlockCriterion()->ToString();
