@@ -21,6 +21,13 @@ std::string LongStage() {
     return R"({ "addNoise": true, "sections": [)" + sections + R"({ "type": "FinishLine" } ] })";
 }
 
+// Of this thread: others may hold the processor, and pictures are read beside the game.
+double OwnSeconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+}
+
 void Streaming(benchmark::State& state) {
     double slowest = 0;
     for (auto _ : state) {
@@ -33,9 +40,9 @@ void Streaming(benchmark::State& state) {
         world.Frame(0.02);
         for (float x = 0; x < level.GetLevelDistance(); x += 0.3f) {  // 18 m/s
             level.m_playerPosition = x;
-            const std::clock_t before = std::clock();  // of our own: others may hold the processor
+            const double before = OwnSeconds();
             world.Frame(1.0 / 60);
-            slowest = std::max(slowest, 1000.0 * static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC);
+            slowest = std::max(slowest, 1000 * (OwnSeconds() - before));
         }
     }
     state.counters["slowest_frame_ms"] = slowest;

@@ -9,7 +9,7 @@ uniform int USING_PROJECTED_SHADOW;
 
 // `at` is -1 to 1 in the shadow's picture.
 vec3 SunlightAt(vec2 at) {
-    float light = texture(_ProjectedShadowTexture, at * 0.5 + 0.5).r;
+    float light = texture(_ProjectedShadowTexture, at * 0.5 + 0.5).a;
     // Past the picture nothing is known, so shadows fade out towards its rim.
     light = mix(light, 1.0, clamp(max(abs(at.x), abs(at.y)) * 10.0 - 9.0, 0.0, 1.0));
     vec3 shade = mix(light, 1.0, _ProjectedShadowStrength) * _ProjectedShadowColour.rgb;

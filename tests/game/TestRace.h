@@ -30,6 +30,7 @@ public:
         VorlaPlayerPrefs::Get();
         VorlaSaveManager::Create<SaveManager>();
         SaveManager::ResetLocal("save", false);
+        SaveManager::Current()->m_firstLevelCohort = stage == "Tropical01B" ? 1 : stage == "Tropical01C" ? 2 : 0;
         const auto game = ParseTemplate(R"(
             <object name="Game">
               <Game enabled="false" coinValues="5 10 20"/> <Player/> <Currency/> <TruckLibrary/> <SetLibrary/>

@@ -41,6 +41,7 @@ public:
     Vec4 m_viewport{0, 0, 1, 1};       // x, y, width, height as parts of the target
     std::shared_ptr<Texture> m_target;  // null: the screen
     std::shared_ptr<Material> m_sky;    // null: that of the world
+    bool m_isResting = false;           // its target keeps what it shows
 
     int PixelWidth() const;
     int PixelHeight() const;

@@ -123,6 +123,8 @@ void Gfx::SetScreen(std::shared_ptr<Texture> screen) { g_screen = std::move(scre
 
 Gfx::Card Gfx::GetCard() { return Device::IsReady() ? Device::ReadCard() : Card{}; }
 
+bool Gfx::IsSoftware() { return Device::IsReady() && Device::IsSoftware(); }
+
 void Gfx::SetSamples(int samples) {
     samples = std::clamp(samples, 1, 4);
     if (samples != g_samples) g_screen.reset();

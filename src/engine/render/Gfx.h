@@ -41,6 +41,9 @@ public:
         std::string name, maker, api;  // "llvmpipe (…)" where there is no card
     };
     static Card GetCard();  // empty without a window
+    // No graphics card: Mesa's rasteriser draws. Whenever a picture is read that was drawn shortly before, it
+    // finishes all that was asked for and lets seven cores idle, so spare it that in each frame.
+    static bool IsSoftware();
 
     // 0 (weak phones: "Low" tiles and effects) to 2
     static int QualityLevel();

@@ -129,7 +129,7 @@ void Graphics::DrawScreen() {
     for (size_t i = 0; i < m_cameras.size(); ++i) {
         Camera& camera = *m_cameras[i];
         isScreenDrawn |= !camera.m_target;
-        Draw(camera, nullptr);
+        if (!camera.m_isResting) Draw(camera, nullptr);
     }
     if (!isScreenDrawn) Gfx::Clear(nullptr, {0, 0, 0, 1});
 
@@ -147,6 +147,7 @@ void Graphics::DrawScreen() {
 
     if (!m_isCapturing) Window::Present();
     Gfx::EndFrame();
+    Device::EndFrame();
     m_lastFrame = m_counts;
     ++m_frame;
 }
@@ -264,6 +265,8 @@ void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projecti
     const Vec4 ahead(-toCamera[0].z, -toCamera[1].z, -toCamera[2].z, -toCamera[3].z);  // gives the distance in front
     run.solid.clear();
     run.clear.clear();
+    // What nobody can see isn't drawn: half a pixel of a picture, two of a shadow. In metres, at a distance of 1 m.
+    const float detail = (replacement ? 2.0f : 0.5f) * 2 / (projection[1][1] * static_cast<float>(Device::Where().height));
     for (Renderer* renderer : m_renderers) {
         if (!camera.m_layers.Has(renderer->GetObject().Layer()) || !renderer->m_material) continue;
         const Bounds bounds = renderer->WorldBounds();
@@ -283,6 +286,10 @@ void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projecti
         const float distance = std::max(glm::dot(ahead, Vec4(bounds.centre, 1)) + renderer->SortingBias(), 0.0f);
         const auto queue = static_cast<uint64_t>(std::clamp(material.Queue(), 0, 4095));
         const Mat4* toWorld = renderer->IsInWorldSpace() ? &k_inWorld : &renderer->GetObject().ToWorld();
+        if (isSeen && !renderer->IsMeshRebuilt()) {
+            const float nearest = std::max(distance - glm::length(bounds.extent), camera.m_near);
+            mesh = &mesh->Coarser(detail * (camera.m_isOrthographic ? 1 : nearest) / glm::length(Vec3((*toWorld)[0])));
+        }
         if (queue <= k_skyQueue) {
             // Near things hide far ones and spare their pixels, so distance counts roughly; within a
             // distance equal things stand together and are drawn in one go.

@@ -2,6 +2,8 @@
 
 #include <functional>
 #include <memory>
+#include <span>
+#include <string_view>
 #include <vector>
 
 #include "engine/base/Maths.h"
@@ -48,6 +50,14 @@ public:
     };
     void CaptureFrame(int size, std::function<void(const Picture&)> take);
     bool IsNextFrameLarge() const { return m_capturing.next.size > 0; }  // and takes longer: begin it early
+    // What an orthographic camera sees, each thing with the shade of its shader's RenderType, the darkest
+    // on top and 255 where nothing is. The processor fills it, for shadows without a graphics card.
+    struct Shade {
+        std::string_view renderType;
+        uint8_t light;
+    };
+    void FillOutlines(const Camera& camera, std::span<const Shade> shades, int side, std::vector<uint8_t>& picture);
+
     int m_captureRate = 0;  // frames a second of a film. Each is that long for the game, whatever it takes; 0: no film
 
     // Counts of the last frame, for the debug panel and for measuring.
@@ -108,6 +118,7 @@ private:
         std::shared_ptr<std::vector<Colour32>> pixels;
     } m_capturing;
     void HandOverPicture();
+    std::vector<Vec2> m_corners;  // of the outline that is being filled
     Pen m_pen;
     Counts m_counts, m_lastFrame;
     int64_t m_frame = 0;

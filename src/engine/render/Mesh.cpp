@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <stdexcept>
+#include <unordered_map>
 
 #include "engine/render/inside/Device.h"
 
@@ -46,6 +48,76 @@ Mesh::~Mesh() {
     Device::FreeLater(Device::Thing::Buffer, m_triangles);
 }
 
+static std::shared_ptr<const Mesh> Simplified(const Mesh& mesh, float cell) {
+    struct Place {
+        Vec3 sum{0};
+        float count = 0;
+    };
+    std::vector<Place> places;
+    std::vector<uint32_t> placeOf;  // by vertex
+    std::unordered_map<uint64_t, uint32_t> cells;
+    for (const Vec3& position : mesh.m_positions) {
+        uint64_t key = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            key = key << 21 | (static_cast<uint64_t>(static_cast<int64_t>(std::floor(position[axis] / cell))) & 0x1fffff);
+        }
+        const auto [found, isNew] = cells.emplace(key, static_cast<uint32_t>(places.size()));
+        if (isNew) places.emplace_back();
+        places[found->second].sum += position;
+        ++places[found->second].count;
+        placeOf.push_back(found->second);
+    }
+
+    // Corners in one place that look alike become one vertex.
+    auto coarse = std::make_shared<Mesh>();
+    std::unordered_map<uint64_t, uint16_t> vertices;
+    const auto vertexFor = [&](uint16_t from) {
+        uint64_t look = placeOf[from];
+        const auto note = [&](float part) { look = look << 3 | static_cast<uint64_t>(std::lround(part) & 7); };
+        if (!mesh.m_normals.empty()) {
+            for (int axis = 0; axis < 3; ++axis) note(1.4f * mesh.m_normals[from][axis]);
+        }
+        if (!mesh.m_colours.empty()) {
+            const Colour& colour = mesh.m_colours[from];
+            for (const float part : {colour.r, colour.g, colour.b, colour.a}) note(6 * part);
+        }
+        const auto [found, isNew] = vertices.emplace(look, static_cast<uint16_t>(coarse->m_positions.size()));
+        if (!isNew) return found->second;
+        const Place& place = places[placeOf[from]];
+        coarse->m_positions.push_back(place.sum / place.count);
+        const auto copy = [from](auto& to, const auto& all) {
+            if (!all.empty()) to.push_back(all[from]);
+        };
+        copy(coarse->m_normals, mesh.m_normals);
+        copy(coarse->m_colours, mesh.m_colours);
+        copy(coarse->m_uvs, mesh.m_uvs);
+        copy(coarse->m_uvs2, mesh.m_uvs2);
+        return found->second;
+    };
+    for (size_t i = 0; i + 2 < mesh.m_indices.size(); i += 3) {
+        const uint16_t a = mesh.m_indices[i], b = mesh.m_indices[i + 1], c = mesh.m_indices[i + 2];
+        if (placeOf[a] == placeOf[b] || placeOf[b] == placeOf[c] || placeOf[c] == placeOf[a]) continue;
+        for (const uint16_t corner : {a, b, c}) coarse->m_indices.push_back(vertexFor(corner));
+    }
+    coarse->SetName(mesh.GetName());
+    coarse->SetBounds(mesh.GetBounds());
+    return coarse;
+}
+
+const Mesh& Mesh::Coarser(float cell) const {
+    constexpr float k_finest = 0.04f;
+    constexpr size_t k_worthIt = 300;  // corners
+    constexpr int k_patience = 5;
+    if (cell < k_finest || m_indices.size() < k_worthIt || ++m_asked < k_patience) return *this;
+    const size_t level = std::min(static_cast<size_t>(std::log2(cell / k_finest)), m_coarser.size() - 1);
+    std::shared_ptr<const Mesh>& coarse = m_coarser[level];
+    if (!coarse) {
+        coarse = Simplified(*this, std::ldexp(k_finest, static_cast<int>(level)));
+        if (coarse->m_indices.size() * 5 > m_indices.size() * 4) coarse = {std::shared_ptr<void>(), this};
+    }
+    return *coarse;
+}
+
 void Mesh::Clear() {
     m_positions.clear();
     m_normals.clear();
@@ -61,6 +133,8 @@ void Mesh::Clear() {
 
 void Mesh::Changed() {
     m_isStale = true;
+    m_coarser = {};
+    m_asked = 0;
     m_bounds = {};
     if (m_positions.empty()) return;
     Vec3 min = m_positions[0], max = min;

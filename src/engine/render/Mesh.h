@@ -63,6 +63,10 @@ public:
     };
     void Append(std::span<const Piece> pieces);
 
+    // For who sees it small: corners that lie in one cell of so many metres become one. It is the mesh itself
+    // where there is little to gain, and until it has stayed as it is for some frames.
+    const Mesh& Coarser(float cell) const;
+
     uint32_t Serial() const { return m_serial; }  // to sort by
 
 private:
@@ -75,4 +79,6 @@ private:
     bool m_isStale = true;
     unsigned m_vertexArray = 0, m_vertices = 0, m_triangles = 0;
     size_t m_vertexRoom = 0, m_indexRoom = 0;
+    mutable int m_asked = 0;  // for a coarser one, since the last change
+    mutable std::array<std::shared_ptr<const Mesh>, 6> m_coarser;  // each with cells twice as large as the one before
 };

@@ -32,6 +32,7 @@ protected:
     virtual const Mesh* MeshFor(const Camera& camera) = 0;
     virtual bool IsInWorldSpace() const { return false; }  // the mesh's places need no moving
     virtual float SortingBias() const { return 0; }        // as if it were that many metres further away
+    virtual bool IsMeshRebuilt() const { return true; }    // for each frame; others may be drawn with less detail
 
     std::shared_ptr<Material> m_material;
 
@@ -52,6 +53,7 @@ public:
 
 protected:
     const Mesh* MeshFor(const Camera&) override { return m_mesh.get(); }
+    bool IsMeshRebuilt() const override { return false; }
 
     std::shared_ptr<Mesh> m_mesh;
 };

@@ -118,6 +118,17 @@ void Texture::SetPixels(std::span<const Colour32> pixels) {
     m_patches.clear();
 }
 
+void Texture::SetAlpha(std::span<const uint8_t> pixels) {
+    if (m_format != TextureFormat::A8 || pixels.size() != static_cast<size_t>(m_width) * static_cast<size_t>(m_height)) {
+        throw std::invalid_argument("an A8 picture needs width x height pixels");
+    }
+    Device::FreeLater(Device::Thing::Texture, m_id);
+    m_id = 0;
+    m_pixels.clear();
+    m_patches.clear();
+    m_alpha.assign(pixels.begin(), pixels.end());
+}
+
 void Texture::SetPixels(int x, int y, int width, int height, std::span<const Colour32> pixels) {
     if (x < 0 || y < 0 || x + width > m_width || y + height > m_height ||
         pixels.size() < static_cast<size_t>(width) * static_cast<size_t>(height)) {

@@ -48,6 +48,8 @@ public:
     bool LoadImage(std::span<const std::byte> file);
     void SetPixels(std::span<const Colour32> pixels);  // the whole picture
     void SetPixels(int x, int y, int width, int height, std::span<const Colour32> pixels);
+    // Of one whose format is A8. It gets fresh memory, so nobody waits until the last picture is drawn with.
+    void SetAlpha(std::span<const uint8_t> pixels);
     // What it shows now, a smaller copy with each mip level.
     std::vector<Colour32> ReadPixels(int mipLevel = 0) const;
     bool SaveImage(const std::string& file) const;  // as PNG; false when it can't be written
@@ -82,6 +84,7 @@ private:
         std::vector<Colour32> pixels;
     };
     mutable std::vector<Colour32> m_pixels;
+    std::vector<uint8_t> m_alpha;  // instead
     std::vector<Patch> m_patches;
     struct Loading;  // of a picture from a file, which another thread decodes
     mutable std::unique_ptr<Loading> m_loading;

@@ -25,7 +25,8 @@ const DateTime* MultiplayerManager::FindCooldown(const std::string& vehicleName,
 void MultiplayerManager::SetVehicleCooldown(const std::string& vehicleName, int prestigeLevel,
                                             std::optional<DateTime> end) {
     constexpr double k_usualHours = 4;
-    m_vehicleCooldowns[vehicleName][prestigeLevel] = end ? *end : Game::ServerTime() + TimeSpan::FromHours(k_usualHours);
+    m_vehicleCooldowns[vehicleName][prestigeLevel] =
+        end ? *end : Game::ServerTime() + TimeSpan::FromHours(k_usualHours);
 }
 
 void MultiplayerManager::SetVehicleCooldown(const std::string& vehicleName, int prestigeLevel, TimeSpan remaining) {
@@ -77,7 +78,8 @@ int MultiplayerManager::GetCooldownPremiumCost(const std::string& vehicleName, i
     const int64_t price = int64_t{m_minimumCooldownPremiumCost} + ToInt(static_cast<double>(share));
     const int64_t step = std::max(m_cooldownPremiumCostRoundUpValue, 1);
     const int64_t raised = price > 0 ? price + step - price % step : price;
-    return static_cast<int>(std::clamp<int64_t>(raised, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
+    return static_cast<int>(
+        std::clamp<int64_t>(raised, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
 }
 
 // --- Ending the rest
@@ -105,7 +107,8 @@ void MultiplayerManager::RemoveVehicleCooldown(const std::string& vehicleName, i
         VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, data);
         return onComplete(false, false);
     }
-    const char* body = isPremium ? "POPUP_PVP_PURCHASE_COOLDOWN_BODY_PREMIUM" : "POPUP_PVP_PURCHASE_COOLDOWN_BODY_STAMINA";
+    const char* body =
+        isPremium ? "POPUP_PVP_PURCHASE_COOLDOWN_BODY_PREMIUM" : "POPUP_PVP_PURCHASE_COOLDOWN_BODY_STAMINA";
     VorlaScreenManager::OpenPopup(
         PopupNames::ConfirmPopup,
         UIConfirmPopupData(LocalisationKeys::POPUP_PVP_PURCHASE_COOLDOWN_TITLE,

@@ -29,12 +29,16 @@ MockMPNetworkInterface::MockMPNetworkInterface() {
 }
 
 ValueMap MockMPNetworkInterface::GenerateOpponentForStage(int stageId) const {
-    ValueMap opponent{{"name", "Test Data Opponent " + std::to_string(m_opponentId)}, {"id", ""}, {"fbid", ""}, {"gpid", ""}};
+    ValueMap opponent{
+        {"name", "Test Data Opponent " + std::to_string(m_opponentId)}, {"id", ""}, {"fbid", ""}, {"gpid", ""}};
     const auto& ghosts = Game::SetLibrary()->FindStageById(stageId)->m_ghosts;
     if (!ghosts.empty()) {
-        const StageInfo::Ghost& ghost = ghosts[static_cast<size_t>(TheRandom().Int(0, static_cast<int32_t>(ghosts.size())))];
-        opponent["opponentPerformance"] = ValueMap{
-            {"vehicleName", ghost.m_truckType}, {"distance", ghost.m_distance}, {"time", ghost.m_time}, {"ghostIndex", 0}};
+        const StageInfo::Ghost& ghost =
+            ghosts[static_cast<size_t>(TheRandom().Int(0, static_cast<int32_t>(ghosts.size())))];
+        opponent["opponentPerformance"] = ValueMap{{"vehicleName", ghost.m_truckType},
+                                                   {"distance", ghost.m_distance},
+                                                   {"time", ghost.m_time},
+                                                   {"ghostIndex", 0}};
     }
     opponent["opponentRefreshCost"] = m_refreshCost;
     return opponent;
@@ -50,9 +54,11 @@ Routine MockMPNetworkInterface::sync(ValueMap& response) {
 
     ValueList players, rewards;
     for (int row = 1; row <= k_testLeaderboardOpponents; ++row) {
-        players.push_back(ValueMap{{"name", "Test Opponent " + std::to_string(row)}, {"score", Share(row, 5000)}, {"avatarId", ""}});
+        players.push_back(
+            ValueMap{{"name", "Test Opponent " + std::to_string(row)}, {"score", Share(row, 5000)}, {"avatarId", ""}});
     }
-    players.push_back(ValueMap{{"name", Game::Localise("MP_YOU")}, {"score", m_score}, {"avatarId", ""}, {"isPlayer", true}});
+    players.push_back(
+        ValueMap{{"name", Game::Localise("MP_YOU")}, {"score", m_score}, {"avatarId", ""}, {"isPlayer", true}});
     for (int row = 1; row <= k_testLeaderboardOpponents + 1; ++row) {
         rewards.push_back(ValueMap{{"premiumReward", Share(row, 10000)},
                                    {"workshopReward", Share(row, 2500)},
@@ -72,7 +78,8 @@ Routine MockMPNetworkInterface::sync(ValueMap& response) {
 Routine MockMPNetworkInterface::refreshOpponent(ValueMap, ValueMap& response) {
     co_await RealSeconds(k_wait);
     if (!m_cachedOpponent.IsNone()) {
-        Spend(Currency::k_premium, m_cachedOpponent["opponentRefreshCost"].AsInt(), Currency::PurchaseType::PVPOpponent, "PVPOpponent");
+        Spend(Currency::k_premium, m_cachedOpponent["opponentRefreshCost"].AsInt(), Currency::PurchaseType::PVPOpponent,
+              "PVPOpponent");
         m_refreshCost = k_defaultTestRefreshCost;
     }
     ++m_opponentId;
@@ -129,7 +136,8 @@ Routine MockMPNetworkInterface::removeVehicleCooldown(ValueMap args, ValueMap&) 
     const Value asked(args);
     const auto type = static_cast<Type>(asked["removeType"].AsInt());
     if (type == Type::Premium) {
-        const int cost = Game::MultiplayerManager()->GetCooldownPremiumCost(asked["vehicleName"].AsText(), asked["prestigeLevel"].AsInt());
+        const int cost = Game::MultiplayerManager()->GetCooldownPremiumCost(asked["vehicleName"].AsText(),
+                                                                            asked["prestigeLevel"].AsInt());
         Spend(Currency::k_premium, cost, Currency::PurchaseType::VehicleCooldown, "VehicleCooldownPremium");
     } else if (type == Type::Stamina) {
         Spend(Currency::k_stamina, 1, Currency::PurchaseType::VehicleCooldown, "VehicleCooldownStamina");

@@ -131,7 +131,7 @@ public:
     bool HasAnyVehiclesInCooldown() const;
     DateTime GetLastCooldownTime() const;  // when all are awake; the first day of all without a resting truck
     std::string GetCooldownAsString(const std::string& vehicleName, int prestigeLevel) const;  // "01:05:03", "READY"
-    std::string GetCooldownTimeAsString(const std::string& vehicleName, int prestigeLevel) const;  // its end, or nothing
+    std::string GetCooldownTimeAsString(const std::string& vehicleName, int prestigeLevel) const;  // its end
     int GetCooldownPremiumCost(const std::string& vehicleName, int prestigeLevel) const;
     void RemoveVehicleCooldown(const std::string& vehicleName, int prestigeLevel, RemoveCooldownType type,
                                std::function<void(bool success, bool hasTournamentEnded)> onComplete);

@@ -37,7 +37,8 @@ RaceResult RaceResultCalculator::CalculateRaceResult(const Race& race) const {
         const float margin = isOpponentFinished
                                  ? (opponentSeconds - playerSeconds) / opponentSeconds
                                  : (playerDistance - static_cast<float>(race.opponentDistance)) / playerDistance;
-        const float weight = isOpponentFinished ? m_weights.scoreTimeBonusMultiplier : m_weights.scoreDistanceBonusMultiplier;
+        const float weight =
+            isOpponentFinished ? m_weights.scoreTimeBonusMultiplier : m_weights.scoreDistanceBonusMultiplier;
         result.score = ToInt(margin * 100.0f * weight);
         result.coinBonus = ToInt(m_weights.scoreCoinBonusMultiplier * static_cast<float>(race.coinCount));
         result.winStreak = std::min(m_weights.maxWinStreak, race.winStreak + 1);

@@ -53,7 +53,8 @@ Routine RestMPNetworkInterface::endRace(ValueMap args, ValueMap& response) {
     return Call({"api/game/tournament/endRace", std::move(args), 1}, "Error ending race on server ", response);
 }
 Routine RestMPNetworkInterface::claimReward(ValueMap args, ValueMap& response) {
-    return Call({"api/game/tournament/claimReward", std::move(args), 1}, "Error claiming reward from server ", response);
+    return Call({"api/game/tournament/claimReward", std::move(args), 1}, "Error claiming reward from server ",
+                response);
 }
 Routine RestMPNetworkInterface::removeVehicleCooldown(ValueMap args, ValueMap& response) {
     return Call({"api/game/tournament/removevehiclecooldown", std::move(args), 1},

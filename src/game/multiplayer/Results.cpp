@@ -150,7 +150,8 @@ void MultiplayerManager::RestartLevel(bool fromAdvert) {
 
 void MultiplayerManager::OnStoreSetup() {
     const auto paysRetry = [this](const auto& product) {
-        const bool isPack = std::ranges::any_of(k_gemPacks, [&](std::string_view name) { return product.first.find(name) != std::string::npos; });
+        const bool isPack = std::ranges::any_of(
+            k_gemPacks, [&](std::string_view name) { return product.first.find(name) != std::string::npos; });
         return isPack && product.second->m_nQuantity >= m_retryCost;
     };
     const VorlaStore::Catalogue& products = VorlaStore::GetProductList();

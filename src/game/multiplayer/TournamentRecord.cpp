@@ -95,7 +95,8 @@ void TournamentRecord::ReadSync(const ResponseHelper& answer) {
     ParseOpponent(Part(answer, "opponent"), m_stageId);
 
     m_vehicleCooldowns.clear();
-    for (const ValueMap& cooldown : answer.GetList<ValueMap>("vehicleCooldowns")) ReadCooldown(ResponseHelper(cooldown));
+    for (const ValueMap& cooldown : answer.GetList<ValueMap>("vehicleCooldowns"))
+        ReadCooldown(ResponseHelper(cooldown));
     m_leaderboard.Clear();
     if (answer.ContainsKey("leaderboard")) ReadLeaderboard(Part(answer, "leaderboard"));
 }

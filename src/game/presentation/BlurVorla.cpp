@@ -1,5 +1,7 @@
 #include "game/presentation/BlurVorla.h"
 
+#include <glm/geometric.hpp>
+
 #include "engine/render/Gfx.h"
 #include "engine/render/Material.h"
 #include "engine/render/Shader.h"
@@ -96,9 +98,39 @@ Camera& BlurVorla::DrawCountryApart() {
         object.Add<BlurVorlaSeparatePass>();
     }
     if (!m_rtBlur) m_rtBlur = Gfx::Target(m_rtWidth, m_rtHeight);
-    if (!m_rtBlurred) m_rtBlurred = Gfx::Target(Halved(m_rtWidth, m_downsample + 1), Halved(m_rtHeight, m_downsample + 1));
+    if (!m_rtBlurred) {
+        const int width = Halved(m_rtWidth, m_downsample + 1), height = Halved(m_rtHeight, m_downsample + 1);
+        m_rtBlurred = Gfx::IsSoftware() ? std::make_shared<Texture>(width, height) : Gfx::Target(width, height);
+        m_rtBlurred->SetFilter(TextureFilter::Bilinear);
+        m_rtBlurred->SetWrap(TextureWrap::Clamp);
+    }
 
     Camera& apart = *m_separateCamera;
+    auto& pass = *apart.Find<BlurVorlaSeparatePass>();
+    apart.m_isResting = apart.IsEnabled() && pass.m_isDrawn && Gfx::IsSoftware() && m_noBlending && IsStillRight(apart);
+    if (!apart.m_isResting) AimAtCountry(apart);
+    SetValues(pass);
+
+    m_thisCam->m_layers = {m_blurEverything ? 0 : m_defaultCullingMaskState.mask & ~m_blurAlwaysMask.mask};
+    if (!m_countryAsSky) m_countryAsSky = CheckShaderAndCreateMaterial(Shader::Find("Hidden/FarCountry"), nullptr);
+    m_thisCam->m_sky = m_countryAsSky;
+    m_thisCam->m_clear = m_noBlending ? CameraClear::Sky : CameraClear::Colour;
+    Globals::Set("_FinalBlur", m_rtBlurred);
+    return apart;
+}
+
+// Without a graphics card the picture is worth keeping for some frames: blurred as it is, nobody
+// sees that it only moves as a whole. So it is until the corner has moved by 4 pixels.
+bool BlurVorla::IsStillRight(const Camera& country) const {
+    constexpr double k_longest = 0.1;  // s; boats rock, clouds drift
+    constexpr float k_furthest = 4;    // pixels
+    if (GetWorld().Time().real - m_countryTime > k_longest) return false;
+    const Vec2 corner(m_thisCam->PixelWidth(), m_thisCam->PixelHeight());
+    const Vec3 seen = country.WorldToViewport(m_thisCam->ScreenToWorld({corner, 450}));
+    return glm::length((Vec2(seen) - 1.0f) * corner) < k_furthest;
+}
+
+void BlurVorla::AimAtCountry(Camera& apart) {
     const Vec4 part = apart.m_viewport;
     apart.CopySettings(*m_thisCam);
     apart.m_viewport = part;
@@ -109,14 +141,9 @@ Camera& BlurVorla::DrawCountryApart() {
     apart.m_depth = m_thisCam->m_depth - 0.5f;
     apart.m_aspect = m_thisCam->Aspect();
     apart.m_target = m_rtBlur;
-    SetValues(*apart.Find<BlurVorlaSeparatePass>());
-
-    m_thisCam->m_layers = {m_blurEverything ? 0 : m_defaultCullingMaskState.mask & ~m_blurAlwaysMask.mask};
-    if (!m_countryAsSky) m_countryAsSky = CheckShaderAndCreateMaterial(Shader::Find("Hidden/FarCountry"), nullptr);
-    m_thisCam->m_sky = m_countryAsSky;
-    m_thisCam->m_clear = m_noBlending ? CameraClear::Sky : CameraClear::Colour;
-    Globals::Set("_FinalBlur", m_rtBlurred);
-    return apart;
+    Globals::Set("_FinalBlurView", apart.Projection() * apart.ToCamera());
+    apart.Find<BlurVorlaSeparatePass>()->m_isDrawn = false;
+    m_countryTime = GetWorld().Time().real;
 }
 
 Camera& BlurVorla::DrawAllAtOnce() {
@@ -205,8 +232,19 @@ bool BlurVorlaSeparatePass::CheckResources() {
 
 void BlurVorlaSeparatePass::OnPostRender() {
     if (!CheckResources()) return;
+    m_isDrawn = true;
     const auto spread = [this](int i) { return Spread() * static_cast<float>(i + 1) / static_cast<float>(std::max(m_blurIterations, 1)); };
+    if (!m_blurredTexture->IsTarget()) return BlurByProcessor(spread);
     Blurred(*m_renderTexture, m_renderTexture->Width(), m_renderTexture->Height(), m_tapOffset, spread, m_blurredTexture);
+}
+
+// Without a graphics card each step of the shaders would wait until all is drawn that was asked for before.
+void BlurVorlaSeparatePass::BlurByProcessor(const std::function<float(int)>& spread) {
+    int width = m_renderTexture->Width(), height = m_renderTexture->Height();
+    std::vector<Colour32> picture = m_renderTexture->ReadPixels();
+    for (int i = 0; i <= m_downsample; ++i) PixelBlur::Halve(picture, width, height);
+    for (int i = 0; i < std::max(m_blurIterations, 1); ++i) m_pixelBlur.Blur(picture, width, height, spread(i));
+    m_blurredTexture->SetPixels(picture);
 }
 
 // --- BlurVorlaOnRenderImage

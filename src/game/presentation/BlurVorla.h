@@ -8,6 +8,7 @@
 
 #include "engine/base/Enum.h"
 #include "engine/scene/Layers.h"
+#include "game/presentation/PixelBlur.h"
 #include "game/presentation/PostEffects.h"
 
 class BlurVorlaOnRenderImage;
@@ -78,6 +79,8 @@ private:
     void SetFocus() const;
     Camera& DrawCountryApart();  // both give the camera that m_render switches
     Camera& DrawAllAtOnce();
+    void AimAtCountry(Camera& apart);
+    bool IsStillRight(const Camera& country) const;  // what the hidden camera drew
     void ShowAll();  // with the race's camera, as without a blur
     void UseImageEffect(bool isUsed);
     void SetCommonValues(BlurSettings& pass) const;
@@ -87,6 +90,7 @@ private:
     LayerSet m_defaultCullingMaskState;
     std::shared_ptr<Texture> m_rtBlur, m_rtBlurred;
     std::shared_ptr<Material> m_countryAsSky;
+    double m_countryTime = 0;
     Ref<BlurVorlaOnRenderImage> m_onRenderImageScript;
     std::vector<Ref<BokehController>> m_allBokehControllers;
 };
@@ -97,11 +101,16 @@ public:
     float m_tapOffset = 1.5f;
     FIELDS_AFTER(BlurSettings, m_tapOffset)
     std::shared_ptr<Texture> m_renderTexture, m_blurredTexture;
+    bool m_isDrawn = false;  // since it was last asked for
 
     void OnPostRender() override;
 
 protected:
     bool CheckResources() override;
+
+private:
+    void BlurByProcessor(const std::function<float(int)>& spread);
+    PixelBlur m_pixelBlur;
 };
 
 // On the race's camera: mixes the blurred picture in by depth.

@@ -1,5 +1,7 @@
 #include "game/presentation/ProjectedShadow.h"
 
+#include <array>
+
 #include "engine/render/Camera.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
@@ -41,7 +43,13 @@ void ProjectedShadow::OnEnable() {
         SetEnabled(false);
         return;
     }
-    if (!m_renderTexture) m_renderTexture = Gfx::Target(TextureSize(), TextureSize(), TextureFormat::RGBA8, 16);
+    const int side = TextureSize();
+    if (!m_renderTexture && !Gfx::IsSoftware()) m_renderTexture = Gfx::Target(side, side, TextureFormat::RGBA8, 16);
+    if (!m_renderTexture) {
+        m_renderTexture = std::make_shared<Texture>(side, side, Colour32{}, TextureFormat::A8);
+        m_renderTexture->SetFilter(TextureFilter::Bilinear);
+        m_renderTexture->SetWrap(TextureWrap::Clamp);
+    }
     m_thisLight = Find<class Light>();
     SetKeywords(true);
     m_preRender = GetWorld().Service<Graphics>().OnPreRender([this](Camera& camera) {
@@ -88,8 +96,15 @@ void ProjectedShadow::OnLateFrame() {
     }
     PositionCamera();
     m_renderOnce.reset();
-    m_shadowCamera->RenderReplaced(m_shadowShader);
+    Draw();
     Publish();
+}
+
+void ProjectedShadow::Draw() {
+    if (m_renderTexture->IsTarget()) return m_shadowCamera->RenderReplaced(m_shadowShader);
+    static constexpr std::array k_shades{Graphics::Shade{"Opaque", 0}, Graphics::Shade{"Ghost", 140}};  // as that shader's
+    GetWorld().Service<Graphics>().FillOutlines(*m_shadowCamera, k_shades, m_renderTexture->Width(), m_outlines);
+    m_renderTexture->SetAlpha(m_outlines);
 }
 
 void ProjectedShadow::SetLight(const LightValues& values) {
@@ -110,7 +125,7 @@ void ProjectedShadow::CreateCamera() {
     camera.m_far = 100;
     camera.m_clear = CameraClear::Colour;
     camera.m_background = {1, 1, 1, 1};
-    camera.m_target = m_renderTexture;
+    if (m_renderTexture->IsTarget()) camera.m_target = m_renderTexture;
     camera.m_layers = m_layerMask;
     camera.m_depth = -2;
 }

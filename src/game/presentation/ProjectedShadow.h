@@ -55,6 +55,7 @@ private:
     };
     int TextureSize() const;
     void CreateCamera();
+    void Draw();
     void PositionCamera();
     void SetLight(const LightValues& values);
     void Publish() const;
@@ -62,6 +63,7 @@ private:
     Ref<class Light> m_thisLight;
     Ref<Camera> m_shadowCamera, m_mainCamera;
     std::shared_ptr<Texture> m_renderTexture;
+    std::vector<uint8_t> m_outlines;  // without a graphics card
     std::shared_ptr<Shader> m_shadowShader;
 
     struct Once {

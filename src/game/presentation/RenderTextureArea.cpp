@@ -11,9 +11,11 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/SkinnedMeshRenderer.h"
 #include "engine/scene/World.h"
+#include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
 #include "game/presentation/GameCamera.h"
 #include "game/presentation/ProjectedShadow.h"
+#include "game/presentation/SoundEvents.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/EnvironmentType.h"
@@ -193,7 +195,7 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
                                                             : m_playerRenderTexture;
     FocusOn(Category::PaintJobs, true, false, false);
     // A rival's truck fills its picture, like the thumbnail of the player's beside it.
-    constexpr float k_rivalZoom = 0.7f;
+    constexpr float k_rivalZoom = 0.76f;  // the tank just fits
     Object* turntable = target == RenderTarget::Opponent ? m_plinth->FindInTree("Turntable") : nullptr;
     if (turntable) {
         turntable->SetActive(false);
@@ -215,7 +217,9 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
 }
 
 void RenderTextureArea::TriggerTruckUnlockAnim(const Truck& unlockedTruck) {
-    if (unlockedTruck.Name() == m_live.vehicleName) FocusOn(Category::PaintJobs, false, false, true);
+    if (unlockedTruck.Name() != m_live.vehicleName) return;
+    FocusOn(Category::PaintJobs, false, false, true);
+    EventRouter::Global().RouteEvent(AudioEventCode::GiftTruck);
 }
 
 void RenderTextureArea::Hide() {

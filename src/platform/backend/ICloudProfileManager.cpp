@@ -132,22 +132,28 @@ void ICloudProfileManager::OnDataChanged(CloudChange change) {
 
 ICloudProfileManager::Side ICloudProfileManager::ChooseSide() const {
     const CloudStore& store = Store();
+    const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
     const int32_t cloud = store.GetInt(k_version);
-    if (cloud == 0 || cloud <= LocalVersion() || store.GetString(k_phone) == PhoneName()) return Side::Here;
+    if (cloud <= 0 || store.GetString(k_phone) == PhoneName()) return Side::Here;
+    // One that was emptied counts from 1 again, so a low version may still be news.
+    if (cloud <= LocalVersion() && MarkOfCloud() == local.GetString(k_taken)) return Side::Here;
     if (!CanReadCloud())  // what our own version can't read is damaged and may be replaced
         return store.GetString(k_game) == VorlaCore::GetBundleVersion() ? Side::Here : Side::Neither;
 
     const std::string here = VorlaSaveManager::LocalCopy(k_saveName);
     if (here.empty()) return Side::Cloud;
     if (store.GetString(k_save).empty()) return Side::Here;
-    const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
     const auto isShared = [&](const std::string& mark) {
         return mark == store.GetString(k_hasSeen + PhoneName()) || mark == local.GetString(k_taken);
     };
     if (isShared(MarkOf(here, [&](const char* key) { return local.GetInt(key); }))) return Side::Cloud;
     // The other phone may have looked in without playing.
-    const bool hasNews = !isShared(MarkOf(store.GetString(k_save), [&](const char* key) { return store.GetInt(key); }));
-    return hasNews ? Side::Ask : Side::Here;
+    return isShared(MarkOfCloud()) ? Side::Here : Side::Ask;
+}
+
+std::string ICloudProfileManager::MarkOfCloud() const {
+    const CloudStore& store = Store();
+    return MarkOf(store.GetString(k_save), [&](const char* key) { return store.GetInt(key); });
 }
 
 bool ICloudProfileManager::CanReadCloud() const {
@@ -196,6 +202,7 @@ void ICloudProfileManager::ResolveConflictTakeLocalPrefs() {
     m_version = std::max(m_version, Store().GetInt(k_version));
     TakeLocalCopy();
     VorlaPlayerPrefs::SetInt(k_version, m_version, false);  // whatever the cloud had is settled
+    VorlaPlayerPrefs::SetString(k_taken, MarkOfCloud(), false);
     VorlaPlayerPrefs::MarkResolved();
     m_conflictPopupPending = m_paused = false;
     m_resaveProfile = true;

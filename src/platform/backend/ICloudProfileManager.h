@@ -16,7 +16,7 @@
 // whenever the cloud has news, one decision is made for preferences and save
 // together:
 //
-//   the cloud is no newer than here, or we wrote it    what is here counts
+//   the cloud has nothing new, or we wrote it          what is here counts
 //   newer, and it had all that is here before          what is there counts
 //   newer, and here is something that it never had     the player chooses, once the game is up
 //   newer, but a newer version of the game wrote it,
@@ -69,6 +69,7 @@ private:
     void TakeSnapshot();
     Side ChooseSide() const;
     bool CanReadCloud() const;
+    std::string MarkOfCloud() const;
     void TakeCloudFiles();
     void TakeLocalCopy();
 

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <limits>
 #include <regex>
+#include <utility>
 
 #include "engine/base/Files.h"
 #include "engine/base/TextForms.h"
@@ -21,6 +22,7 @@ namespace {
 
 // s. Closer takes minutes on lively stages, and nothing is lost: the record follows the run.
 constexpr float k_exact = 0.12f;
+constexpr int k_stepsBehindTheLine = 20;
 
 struct Run {
     bool isDone = false;  // alive where it was meant to end
@@ -34,6 +36,19 @@ struct End {
     int distance = std::numeric_limits<int>::max();  // m, or else the finish
     float time = 100;                                // s; whoever needs longer is stuck
 };
+
+// The recorder notes each place with the clock of the step after it, but for the finish. These ghosts shall be on time.
+std::string InTime(const std::string& ghost) {
+    const auto run = RaceRecorder::ExtractData(ghost, true);
+    if (!run) return ghost;
+    const int32_t step = RaceData::Sample::QuantizeTime(World::k_step);
+    int32_t last = 0;
+    for (RaceData::Sample& sample : run->m_samples) {
+        const int32_t since = sample.m_quantizedTime - std::exchange(last, sample.m_quantizedTime);
+        if (since >= RaceData::Sample::k_quantizedSamplePeriod) sample.m_quantizedTime -= step;
+    }
+    return run->Write();
+}
 
 Run Race(Racing& racing, const StageDriver::Style& style, int upgrades, const End& end) {
     racing.PutOnTheLine(upgrades);
@@ -51,8 +66,13 @@ Run Race(Racing& racing, const StageDriver::Style& style, int upgrades, const En
     RaceRecorder& recorder = *level.PlayerRaceRecorder();
     const bool isDead = truck.IsDead();
     const bool isDone = isThere() && !isDead;
+    if (isDone && level.PlayerHasFinished()) {
+        // Of a recording the last 0.2 s are left to physics, which would bring the ghost late over the line.
+        recorder.SetEnabled(true);
+        for (int i = 0; i < k_stepsBehindTheLine; ++i) racing.Step();
+    }
     recorder.SetEnabled(false);
-    return {isDone, isDead, recorder.RaceTime(), recorder.RaceDistance(), recorder.Data()};
+    return {isDone, isDead, recorder.RaceTime(), recorder.RaceDistance(), InTime(recorder.Data())};
 }
 
 // The smallest value within the range, to `step`, that makes it too slow; the end of the range if none does.

@@ -19,6 +19,7 @@
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "game/track/StageFile.h"
+#include "game/track/props/PropObject.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -30,14 +31,30 @@ namespace {
 constexpr float k_patience = 240;  // s on the clock; whoever needs longer is stuck
 constexpr size_t k_mostDeaths = 12;
 constexpr int k_longWait = 300;  // steps without getting ahead
+constexpr int k_hop = 20;        // steps; who is longer in the air flies
 
 struct Trial {
     bool hasFinished = false;
     float time = 0, emptiest = 1;  // s; part of a full tank
     float seen = 0;                // part of the time that the ghost was in the picture
     int coins = 0;
+    int calmSteps = 0;             // the longest stretch of nothing but road,
+    float calmFrom = 0;            // and where it began, in m
     std::string deaths;
 };
+
+// Whether there is anything to do or to see but the road.
+bool IsEventful(const TruckController& truck, const Level& level) {
+    constexpr float k_near = 8;  // metres
+    const float x = truck.PlayerPosition();
+    for (const LevelSection& section : level.m_levelSections) {
+        const bool isPlain = section.m_type == LevelSection::LevelSectionType::Hill || section.m_type == LevelSection::LevelSectionType::Checkpoint;
+        if (!isPlain && x > section.m_startPos.x - k_near && x < section.m_endPos.x) return true;
+    }
+    return truck.IsInWater() || std::ranges::any_of(level.m_props, [x](const Ref<PropObject>& prop) {
+        return prop && prop->m_master && std::abs(prop->m_master->Position().x - x) < k_near;
+    });
+}
 
 bool IsInPicture(const TruckController* truck) {
     const Camera* camera = Camera::Main();
@@ -73,8 +90,8 @@ Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photograph
     TruckController& truck = racing.Truck();
     StageDriver driver({.manner = manner});
     Trial trial;
-    int steps = 0, seenSteps = 0, waiting = 0;
-    float furthest = 0;
+    int steps = 0, seenSteps = 0, waiting = 0, calmSteps = 0, flightSteps = 0;
+    float furthest = 0, calmFrom = 0;
     size_t deaths = 0;
     level.StartRace();
     while (!level.PlayerHasFinished() && level.RaceTime() < k_patience && deaths < k_mostDeaths) {
@@ -95,6 +112,14 @@ Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photograph
         driver.Drive(truck, level);
         if (photographer) photographer->Step();
         else racing.Step();
+        flightSteps = truck.AreWheelsGrounded() ? 0 : flightSteps + 1;
+        const bool isCalm = flightSteps <= k_hop && !IsEventful(truck, level);
+        calmSteps = isCalm ? calmSteps + 1 : 0;
+        if (calmSteps == 1) calmFrom = truck.PlayerPosition();
+        if (calmSteps > trial.calmSteps) {
+            trial.calmSteps = calmSteps;
+            trial.calmFrom = calmFrom;
+        }
         trial.emptiest = std::min(trial.emptiest, truck.FuelLevel());
         ++steps;
         seenSteps += IsInPicture(level.OpponentTruckController());
@@ -125,7 +150,7 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
     if (listed != stages.end()) ghosts.LoadReplays(stage.m_id);
 
     bool haveAllArrived = true;
-    std::printf("%-17s %-12s %-12s %7s %6s %5s %6s  %s\n", "stage", "truck", "driver", "time", "coins", "fuel", "ghost", "deaths");
+    std::printf("%-17s %-12s %-12s %7s %6s %5s %6s %14s  %s\n", "stage", "truck", "driver", "time", "coins", "fuel", "ghost", "only road", "deaths");
     for (int type = 0; type < static_cast<int>(VehicleType::NumVehicleTypes); ++type) {
         const std::string truck = EnumName(static_cast<VehicleType>(type));
         if (!onlyTruck.empty() && truck != onlyTruck) continue;
@@ -136,8 +161,8 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
             const bool isShown = pictures && manner == StageDriver::Manner::Careful && truck == shown;
             Photographer photographer(racing, std::string(pictures ? pictures : "") + "/" + name + "-");
             const Trial trial = Drive(racing, manner, isShown ? &photographer : nullptr);
-            std::printf("%-17s %-12s %-12s %7.2f %6d %3.0f %% %4.0f %%  %s%s\n", name.c_str(), truck.c_str(), EnumName(manner).c_str(),
-                        trial.time, trial.coins, 100 * trial.emptiest, 100 * trial.seen, trial.hasFinished ? "" : "NEVER ARRIVED ",
+            std::printf("%-17s %-12s %-12s %7.2f %6d %3.0f %% %4.0f %% %4.1f s at %4.0f m  %s%s\n", name.c_str(), truck.c_str(), EnumName(manner).c_str(),
+                        trial.time, trial.coins, 100 * trial.emptiest, 100 * trial.seen, trial.calmSteps * World::k_step, trial.calmFrom, trial.hasFinished ? "" : "NEVER ARRIVED ",
                         trial.deaths.c_str());
             std::fflush(stdout);
             haveAllArrived &= trial.hasFinished;

@@ -5,8 +5,8 @@
 // For authors: drives a stage with one truck or all, as bought, by somebody who
 // only holds the gas, by one who lets go of it in the air, and by a careful one.
 // All go on from the checkpoint after a death. Prints a line for each: time, coins,
-// the emptiest tank, how long the first ghost was in the picture, deaths and
-// their places.
+// the emptiest tank, how long the first ghost was in the picture, the longest
+// stretch with nothing but road, deaths and their places.
 //
 // `stage` is a stage's name, or that of a file which isn't in the list yet. With
 // PICTURES=folder the careful drive of the named or recommended truck leaves a picture

@@ -44,7 +44,8 @@ struct Refusal : std::runtime_error {
 
 void Charge(std::string_view currency, int32_t quantity, Currency::PurchaseType type, const std::string& item) {
     const Currency::Amount cost(currency, quantity);
-    const bool isPaid = Game::Currency()->Buy(cost, [&] { Game::Currency()->RemoveFromBalance(cost, type, item, false); });
+    const bool isPaid =
+        Game::Currency()->Buy(cost, [&] { Game::Currency()->RemoveFromBalance(cost, type, item, false); });
     if (!isPaid) throw Refusal(402, "that costs " + cost.AsString() + " " + cost.Name());
 }
 
@@ -82,7 +83,8 @@ void TournamentService::Begin() {
     On("api/game/tournament/claimReward", [this](const Value& asked) { return ClaimReward(asked); });
     On("api/game/tournament/removevehiclecooldown", [this](const Value& asked) { return RemoveCooldown(asked); });
     On("api/game/tournament/claimFreeStamina", [this](const Value&) { return ClaimFreeFuel(); });
-    m_phone->Server().Answer("/" + std::string(k_ghostPath), [this](const Request& request) { return Ghost(request.path); });
+    m_phone->Server().Answer("/" + std::string(k_ghostPath),
+                             [this](const Request& request) { return Ghost(request.path); });
 
     Game::Currency()->AddCurrency(Currency::k_stamina);
     Game::MultiplayerManager()->Open(std::make_unique<RestMPNetworkInterface>(
@@ -178,7 +180,8 @@ void TournamentService::BeginSeason() {
 
 void TournamentService::EndSeason() {
     if (m_state.hasPrize) Give(m_state.prize);  // nobody came for it
-    const auto better = std::ranges::count_if(m_state.rivals, [this](const Player& rival) { return rival.score > m_state.score; });
+    const auto better =
+        std::ranges::count_if(m_state.rivals, [this](const Player& rival) { return rival.score > m_state.score; });
     const auto place = static_cast<int32_t>(better);
     const auto count = static_cast<int32_t>(m_state.rivals.size()) + 1;
     const bool isPromoted = place < m_settings.promotionSlots, isDemoted = place >= count - m_settings.demotionSlots;
@@ -194,7 +197,8 @@ void TournamentService::EndSeason() {
         prize.m_prestigeCurrency = won.prestige;
     }
     prize.m_oldLeague = m_state.league;
-    prize.m_newLeague = m_state.league = static_cast<League>(std::clamp(league, 0, static_cast<int32_t>(League::Diamond)));
+    prize.m_newLeague = m_state.league =
+        static_cast<League>(std::clamp(league, 0, static_cast<int32_t>(League::Diamond)));
     m_state.hasPrize = true;
 }
 
@@ -252,6 +256,12 @@ int TournamentService::GhostIndex() const {
     return std::min(m_state.winStreak, static_cast<int>(ReplayManager::k_numVorlaGhosts) - 1);
 }
 
+std::string TournamentService::RivalsRun() const {
+    const auto& replays = Game::ReplayManager()->GetTrackReplaysForTrack(Stage().m_id).m_VorlaReplayDesc;
+    const auto& replay = replays[static_cast<size_t>(GhostIndex())];
+    return replay ? replay->m_ghostData : std::string();
+}
+
 ValueMap TournamentService::Sync() {
     if (UtcNow() >= m_state.seasonEnd) throw Refusal(410, "the season is over");
     std::erase_if(m_state.resting, [](const Resting& truck) { return truck.until <= UtcNow(); });
@@ -276,33 +286,33 @@ ValueMap TournamentService::Sync() {
             {"name", player.name}, {"score", player.score}, {"socialId", player.id}, {"isPlayer", player.id.empty()}});
     }
 
-    return {{"seasonId", m_state.seasonId.ToString()},
-            {"seasonCount", m_state.season},
-            {"tournamentConfiguration", ValueMap{{"baseVehicleCooldownTime", m_settings.cooldownMinutes},
-                                                 {"baseVehicleCooldownPremiumCost", m_settings.cooldownCost},
-                                                 {"vehicleCooldownPremiumCostRoundUpValue", m_settings.cooldownCostStep}}},
-            {"playerMultiplayerStatus", ValueMap{{"league", static_cast<int32_t>(m_state.league)},
-                                                 {"goldMedals", m_state.goldMedals},
-                                                 {"silverMedals", m_state.silverMedals},
-                                                 {"bronzeMedals", m_state.bronzeMedals},
-                                                 {"winStreak", m_state.winStreak},
-                                                 {"freeStamina", m_state.freeFuel}}},
-            {"score", m_state.score},
-            {"roundStatus", ValueMap{{"stageId", Stage().m_id}, {"previewStageId1", Stage(1).m_id}, {"previewStageId2", Stage(2).m_id}}},
-            {"opponent", Opponent()},
-            {"vehicleCooldowns", resting},
-            {"leaderboard", ValueMap{{"promotionSlots", m_settings.promotionSlots},
-                                     {"demotionSlots", m_settings.demotionSlots},
-                                     {"rewards", prizes},
-                                     {"players", players}}}};
+    return {
+        {"seasonId", m_state.seasonId.ToString()},
+        {"seasonCount", m_state.season},
+        {"tournamentConfiguration", ValueMap{{"baseVehicleCooldownTime", m_settings.cooldownMinutes},
+                                             {"baseVehicleCooldownPremiumCost", m_settings.cooldownCost},
+                                             {"vehicleCooldownPremiumCostRoundUpValue", m_settings.cooldownCostStep}}},
+        {"playerMultiplayerStatus", ValueMap{{"league", static_cast<int32_t>(m_state.league)},
+                                             {"goldMedals", m_state.goldMedals},
+                                             {"silverMedals", m_state.silverMedals},
+                                             {"bronzeMedals", m_state.bronzeMedals},
+                                             {"winStreak", m_state.winStreak},
+                                             {"freeStamina", m_state.freeFuel}}},
+        {"score", m_state.score},
+        {"roundStatus",
+         ValueMap{{"stageId", Stage().m_id}, {"previewStageId1", Stage(1).m_id}, {"previewStageId2", Stage(2).m_id}}},
+        {"opponent", Opponent()},
+        {"vehicleCooldowns", resting},
+        {"leaderboard", ValueMap{{"promotionSlots", m_settings.promotionSlots},
+                                 {"demotionSlots", m_settings.demotionSlots},
+                                 {"rewards", prizes},
+                                 {"players", players}}}};
 }
 
 // Somebody's name on a run that came with the game.
 ValueMap TournamentService::Opponent() const {
     const Player& person = m_people[static_cast<size_t>(m_state.round + m_state.rival) % m_people.size()];
-    const auto& replays = Game::ReplayManager()->GetTrackReplaysForTrack(Stage().m_id).m_VorlaReplayDesc;
-    const auto& replay = replays[static_cast<size_t>(GhostIndex())];
-    const auto ghost = replay ? RaceData::Read(replay->m_ghostData, false) : nullptr;
+    const auto ghost = RaceData::Read(RivalsRun(), false);
     ValueMap opponent{{"name", person.name}, {"refreshCost", m_settings.opponentCost}};
     if (!ghost) return opponent;  // the game finds one itself
     const int skill = 2 + 3 * GhostIndex();
@@ -327,9 +337,8 @@ TournamentService::Response TournamentService::Ghost(const std::string& path) co
     const std::string asked = path.substr(path.find(k_ghostPath) + std::string(k_ghostPath).size());
     const int64_t stage = ParseInt64(asked.substr(0, asked.find('/')).substr(std::string("level").size())).value_or(-1);
     if (stage != Stage().m_id) return {404};
-    const auto& replay = Game::ReplayManager()->GetTrackReplaysForTrack(Stage().m_id).m_VorlaReplayDesc[static_cast<size_t>(GhostIndex())];
-    if (!replay) return {404};
-    return {200, replay->m_ghostData, "application/octet-stream"};
+    const std::string run = RivalsRun();
+    return run.empty() ? Response{404} : Response{200, run, "application/octet-stream"};
 }
 
 ValueMap TournamentService::RefreshOpponent() {
@@ -375,15 +384,16 @@ ValueMap TournamentService::EndRace(const Value& asked) {
     const Truck* truck = Game::TruckLibrary()->GetTruck(asked["vehicleName"].AsText());
     const CustomisationManager& looks = *Game::CustomisationManager();
     const RaceResultCalculator calculator({100, 10, 0.1f, 1.5f, 5});
-    const RaceResult result = calculator.CalculateRaceResult({.playerTime = asked["time"].AsInt(),
-                                                              .playerDistance = asked["distance"].AsInt(),
-                                                              .opponentTime = asked["opponentTime"].AsInt(),
-                                                              .opponentDistance = asked["opponentDistance"].AsInt(),
-                                                              .vehicleScoreModifier = looks.GetMultiplierTotal(*truck, false),
-                                                              .baseModifier = looks.GetSetCompletionMultiplier(*truck, false),
-                                                              .coinCount = asked["coinCount"].AsInt(),
-                                                              .winStreak = m_state.winStreak,
-                                                              .levelDistance = Stage().m_levelDistance});
+    const RaceResult result =
+        calculator.CalculateRaceResult({.playerTime = asked["time"].AsInt(),
+                                        .playerDistance = asked["distance"].AsInt(),
+                                        .opponentTime = asked["opponentTime"].AsInt(),
+                                        .opponentDistance = asked["opponentDistance"].AsInt(),
+                                        .vehicleScoreModifier = looks.GetMultiplierTotal(*truck, false),
+                                        .baseModifier = looks.GetSetCompletionMultiplier(*truck, false),
+                                        .coinCount = asked["coinCount"].AsInt(),
+                                        .winStreak = m_state.winStreak,
+                                        .levelDistance = Stage().m_levelDistance});
     m_state.score += std::max(result.total, 0);
     m_state.winStreak = result.winStreak;
     m_state.raceToken = {};

@@ -82,6 +82,7 @@ private:
     void Give(const TournamentReward& prize);
     const StageInfo& Stage(int ahead = 0) const;  // of this round, or one that comes after it
     int GhostIndex() const;                       // from easy to hard, as the streak grows
+    std::string RivalsRun() const;                // his ghost; empty when none came with the stage
 
     Phone* m_phone = nullptr;
     Settings m_settings;

@@ -28,10 +28,11 @@ bool HasKeys(const VorlaRapidActionButton& pedal) {
     return top ? top == &object || top->Parent() == &object : !object.IsActive();
 }
 
-// For those who play with keys or a gamepad, unless the keys hold pedals here.
-void ChooseKey(Object* wished) {
+// For those who play with keys or a gamepad, unless the keys hold pedals here. A popup
+// is answered with Return by all others, too.
+void ChooseKey(Object* wished, bool isPopup = false) {
     EventSystem* events = EventSystem::Current();
-    if (!events || !events->IsLedByKeys()) return;
+    if (!events || (!isPopup && !events->IsLedByKeys())) return;
     if (events->Selected() && EventSystem::IsInReach(*events->Selected())) return;
     const auto pedals = World::Current().FindAll<VorlaRapidActionButton>(Inactive::Include);
     if (std::ranges::any_of(pedals, [](const auto* pedal) { return HasKeys(*pedal); })) return;
@@ -167,7 +168,7 @@ void VorlaScreenBase::OnWillTransitionIn() {
 
 void VorlaScreenBase::OnHasTransitionedIn() {
     EachListener([](ScreenTransitionListener& listener) { listener.OnHasTransitionedIn(); });
-    if (!m_isOverlay) ChooseKey(nullptr);
+    if (!m_isOverlay) ChooseKey(nullptr, m_isPopup);
 }
 
 void VorlaScreenBase::OnWillTransitionOut() {

@@ -1,5 +1,7 @@
 // The ghosts that come with the game, raced on their stages. When one is late,
 // its stage or truck drives differently now: ./play --bake-ghosts records them anew.
+#include <filesystem>
+
 #include "engine/physics/Joint.h"
 #include "game/TestRace.h"
 #include "game/ghosts/RaceRecorder.h"
@@ -7,12 +9,14 @@
 
 namespace {
 
-class BakedGhosts : public testing::TestWithParam<const char*> {};
+class BakedGhosts : public testing::TestWithParam<std::string> {};
 
 TEST_P(BakedGhosts, ComeInAsTheirRecordsSay) {
     TestRace race(GetParam(), "Micro");
     Level& level = race.GetLevel();
     const StageInfo& stage = *level.StageInfo();
+    ASSERT_EQ(stage.m_name, GetParam());
+    race.Truck().GetObject().SetActive(false);  // only the ghosts drive
     ReplayManager& manager = *Game::ReplayManager();
     manager.LoadReplays(stage.m_id);
     auto& slots = manager.GetTrackReplaysForTrack(stage.m_id).m_VorlaReplayDesc;
@@ -30,21 +34,25 @@ TEST_P(BakedGhosts, ComeInAsTheirRecordsSay) {
         ASSERT_TRUE(level.OpponentTruckController()) << record.m_resourceName;
         EXPECT_EQ(level.OpponentTruck()->Name(), record.m_truckType);
         const TruckController& ghost = *level.OpponentTruckController();
-        float time = 0;
         const auto end = static_cast<float>(record.m_distance);
-        for (; time < 100 && ghost.PlayerPosition() < end; time += 0.02f) race.GetWorld().Frame(0.02);
+        while (ghost.PlayerPosition() < end && level.RaceTime() < 120) race.GetWorld().Frame(World::k_step);
         const RaceData run = *RaceRecorder::ExtractData(ghosts[i]->m_ghostData, false);
-        EXPECT_NEAR(time, run.m_time, 0.1f) << record.m_resourceName;
+        EXPECT_NEAR(level.RaceTime(), run.m_time, 0.05f) << record.m_resourceName;
         if (record.m_completedStage) {
             EXPECT_FLOAT_EQ(run.m_time, record.m_time);
         }
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Ghosts, BakedGhosts,
-                         testing::Values("Tropical01", "Tropical02", "Tropical03", "Tropical04", "Tropical05",
-                                         "Tropical06", "Tropical07", "Canyon11", "Snow16", "CanyonNight24",
-                                         "SnowNight28", "TropicalSunset33"),
-                         [](const auto& row) { return std::string(row.param); });
+std::vector<std::string> AllStages() {
+    std::vector<std::string> stages;
+    for (const auto& entry : std::filesystem::directory_iterator(AssetFolder() + "/stages")) {
+        const std::string name = entry.path().stem();
+        if (entry.is_regular_file() && name != "Playground") stages.push_back(name);
+    }
+    std::ranges::sort(stages);
+    return stages;
+}
+INSTANTIATE_TEST_SUITE_P(Ghosts, BakedGhosts, testing::ValuesIn(AllStages()), [](const auto& row) { return row.param; });
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "RaceView.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Material.h"
@@ -57,6 +59,14 @@ protected:
         for (int x = 1; x < screen.Width(); ++x) sharpest = std::max(sharpest, std::abs(row[x].r - row[x - 1].r));
         return sharpest;
     }
+    // The pixel of the middle row at which it gets brighter than halfway.
+    static int EdgeAt() {
+        const Texture& screen = *Gfx::Screen();
+        const std::vector<Colour32> pixels = screen.ReadPixels();
+        const auto row = pixels.begin() + screen.Width() * (screen.Height() / 2), end = row + screen.Width();
+        const int middle = (row->r + (end - 1)->r) / 2;
+        return static_cast<int>(std::find_if(row, end, [&](Colour32 pixel) { return pixel.r > middle; }) - row);
+    }
     static BokehController& MakeLight(Vec3 at) { return Put("Light", at).Add<BokehController>(); }
     static Object& Put(const char* name, Vec3 at) {
         Object& made = Object::Create(name);
@@ -83,6 +93,23 @@ TEST_F(BlurTest, OnlyTheFarCountryIsSoft) {
     MakeWall("Default", -30, 10);
     m_world.Frame(0.02);
     EXPECT_GT(SharpestEdge(), without / 2);
+}
+
+// One picture of the country serves several frames where there is no graphics card.
+TEST_F(BlurTest, TheCountryKeepsUpWithTheCamera) {
+    MakeWall("Far Country", 0, 200);
+    m_world.Frame(0.02);
+    const int before = EdgeAt();
+    for (const float degrees : {0.2f, 8.0f}) {
+        m_camera->GetObject().SetAngles({0, degrees, 0});
+        m_world.Frame(0.02);
+        const int kept = EdgeAt();
+        m_blur->SetEnabled(false);
+        m_blur->SetEnabled(true);
+        m_world.Frame(0.02);
+        EXPECT_NEAR(kept, EdgeAt(), 1) << degrees;
+        EXPECT_LT(kept, before - 1) << degrees;
+    }
 }
 
 TEST_F(BlurTest, BlursByDepthToo) {

@@ -268,4 +268,32 @@ TEST_F(TwoPhones, ADeletedAccountLeavesNothingButTheDevicesId) {
     EXPECT_LT(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Complete);
 }
 
+TEST_F(TwoPhones, WhoBeginsAnewIsNotOverwrittenByAPhoneWithTheDeletedAccount) {
+    { Run(*this, "a").Play(100); }
+    for (int i = 0; i < 3; ++i) Run(*this, "b").Play(10);  // so its version is high
+    { Run(*this, "c"); }  // where nobody has played
+    {
+        Run a(*this, "a");
+        ICloudProfileManager::Get()->DeleteCloudAndLocalData();
+        EXPECT_TRUE(a.Waits(5, [&] { return a.GetWorld().IsQuitAsked(); }));
+    }
+    DeletedAccount::Finish();
+    { Run(*this, "a").Play(7); }
+    {
+        Run c(*this, "c");
+        EXPECT_FALSE(VorlaSaveManager::IsInConflict());
+        EXPECT_EQ(c.Metres(), 7) << "there the deleted account stays deleted";
+    }
+    {
+        Run b(*this, "b");
+        ASSERT_TRUE(b.Waits(3, [] { return VorlaSaveManager::IsInConflict(); }));
+        EXPECT_EQ(b.Metres(), 130);
+        VorlaSaveManager::ResolveConflict(ConflictResolution::TakeServer);
+        b.Waits(2, [] { return false; });
+        EXPECT_EQ(b.Metres(), 7);
+    }
+    Run a(*this, "a");
+    EXPECT_EQ(a.Metres(), 7);
+}
+
 }  // namespace

@@ -41,6 +41,10 @@ struct Adverts : testing::Test, PlayedRace {
             EXPECT_EQ(earned(), before);
             EXPECT_FALSE(Game::Settings()->IsSoundMuted());
             EXPECT_EQ(world.TimeScale(), timeScale);
+            if (key.ends_with("adButton") && std::string_view(ending) != "cancel") {  // nothing else tells of it
+                player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
+                player.Wait(1);
+            }
             ASSERT_TRUE(player.IsSeen(key));
         }
         player.Press(key);

@@ -5,6 +5,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
+#include "engine/base/Random.h"
 #include "engine/base/TextForms.h"
 #include "engine/physics/Body.h"
 #include "engine/ui/UIControls.h"
@@ -17,9 +18,9 @@
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
-#include "platform/analytics/VorlaAnalytics.h"
 #include "phone/Phone.h"
 #include "phone/RemoteValues.h"
+#include "platform/analytics/VorlaAnalytics.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/screens/PlayedRace.h"
 
@@ -73,6 +74,7 @@ struct Highway : PlayedRace {
 
 TEST(Highway, APrizeIsWonBankedAndPaidOnce) {
     Highway road;
+    Game::SetLibrary()->Stages()[2]->SetIsUnlocked(true);  // the road leads back to the last one
     road.Enter();
     road.Pick(2);
     const HighwayManager::HighwayPrize won = road.Run().currentPrize;
@@ -99,6 +101,7 @@ TEST(Highway, APrizeIsWonBankedAndPaidOnce) {
     road.player.Wait(1.2);
     EXPECT_EQ(road.world.TimeScale(), 1);
     EXPECT_TRUE(Game::Player()->LoadedTruck()->TruckController()->GetObject().IsActive());
+    EXPECT_EQ(road.player.TextOf("levelNumber"), "3");
     EXPECT_TRUE(road.player.IsSeen("highwayButton/timerObject"));
     EXPECT_EQ(road.player.TextOf("timerText").substr(0, 3), "23:");
     EXPECT_FALSE(road.player.Find("highwayButton").Find<UISelectable>()->Interactable());
@@ -206,6 +209,67 @@ TEST(Highway, WhoHearsOfItIsLedThere) {
     road.Enter();
     EXPECT_TRUE(road.IsOn(ScreenNames::HighwayScreen));
     EXPECT_FALSE(Game::ScreenManager()->IsOverlayOpen(OverlayNames::FTUE_HTW));
+    EXPECT_EQ(road.errors, std::vector<std::string>());
+}
+
+// Presses whatever can be seen, several times at once, too. Each run pays once, and the way home is never shut.
+TEST(Highway, NoOrderOfPressesLosesMoneyOrTheWay) {
+    Highway road;
+    Random dice(3);
+    Game::Currency()->SetBalance(Currency::k_premium, 1500);
+    int banks = 0, abandoned = 0, retries = 0, gems = road.Gems();
+    bool isBanked = false;
+    const RouterSubscription onBank(EventRouter::Global(), [&] { isBanked = true; },
+                                    std::vector<EnumValue>{HighwayEventCode::QueryReady_Bank});
+    HighwayManager::HighwayState before = road.Run();
+    const auto wait = [&](double seconds) {
+        for (double time = 0; time <= seconds; time += 1 / 30.0) {
+            const HighwayManager::HighwayState& run = road.Run();
+            if (!before.ended && run.ended) {
+                ++(isBanked ? banks : abandoned);
+                if (std::exchange(isBanked, false)) gems += run.cumulativePreviousPrizes.Amount(Currency::k_premium);
+            } else if (before.currentStepIsRoadblock && !run.currentStepIsRoadblock && !run.ended && !before.ended) {
+                ++retries;
+                gems -= before.nextRetryCost;
+            }
+            ASSERT_EQ(road.Gems(), gems) << "mile " << run.currentStep;
+            before = run;
+            road.world.Frame(1 / 30.0);
+        }
+    };
+    for (int i = 0; i < 400 && !testing::Test::HasFatalFailure(); ++i) {
+        if (road.IsOn(ScreenNames::MainScreen)) {
+            const DateTime tomorrow = Game::ServerTime() + TimeSpan::FromHours(24.01);
+            if (road.Run().ended)
+                Game::Get()->ParseResponseForServerTime(ValueMap{{"serverTime", FormatServerDate(tomorrow)}});
+            wait(1.2);
+            road.player.Press("highwayButton");
+        } else if (road.IsOpen(PopupNames::Store) || dice.Int(0, 20) == 0) {
+            road.player.Strike(Key::Escape);
+        } else {
+            std::vector<Object*> keys;
+            for (UISelectable* key : road.world.FindAll<UISelectable>()) {
+                Object& object = key->GetObject();
+                if (key->IsRunning() && key->Interactable() && ScreenDriver::IsSeen(object) &&
+                    object.Name() != "helpButton" && object.Name() != "backButton")
+                    keys.push_back(&object);
+            }
+            const int chosen = dice.Int(0, std::max(1, static_cast<int>(keys.size())));
+            if (keys.empty()) keys.push_back(&road.player.Find("card1"));
+            const Vec2 place = RectOf(*keys[static_cast<size_t>(chosen)]).ScreenRect().Centre();
+            for (int times = dice.Int(1, 4); times > 0; --times) road.player.Tap(place);
+        }
+        wait(dice.Int(0, 90) / 30.0);
+    }
+    EXPECT_GT(banks, 0);
+    EXPECT_GT(abandoned, 0);
+    EXPECT_GT(retries, 0);
+    for (int i = 0; i < 20 && !road.IsOn(ScreenNames::MainScreen); ++i) {
+        road.player.Strike(Key::Escape);
+        wait(2);
+    }
+    EXPECT_TRUE(road.IsOn(ScreenNames::MainScreen));
+    EXPECT_EQ(road.world.TimeScale(), 1);
     EXPECT_EQ(road.errors, std::vector<std::string>());
 }
 

@@ -47,6 +47,7 @@ struct State {
     bool isAlphaKept = false;
 };
 State g_state;
+GLsync g_lastFrame = nullptr;  // done when it is drawn
 
 unsigned g_frameBuffer = 0, g_instances = 0, g_flatArray = 0, g_flatVertices = 0, g_flatIndices = 0, g_emptyArray = 0;
 size_t g_instanceRoom = 0;
@@ -72,6 +73,7 @@ Program::~Program() { Device::FreeLater(Device::Thing::Program, id); }
 void Device::Start() {
     g_isReady = true;
     g_state = {};
+    g_lastFrame = nullptr;
     glGenBuffers(1, &g_frameBuffer);
     glBindBuffer(GL_UNIFORM_BUFFER, g_frameBuffer);
     glBufferData(GL_UNIFORM_BUFFER, sizeof(FrameValues), nullptr, GL_DYNAMIC_DRAW);
@@ -188,6 +190,10 @@ void Device::Upload(Texture& texture) {
             const auto longer = static_cast<unsigned>(std::max(texture.m_width, texture.m_height));
             glTexStorage2D(GL_TEXTURE_2D, hasLevels ? std::bit_width(longer) : 1, isAlpha ? GL_R8 : GL_RGBA8,
                            texture.m_width, texture.m_height);
+        }
+        if (!texture.m_alpha.empty()) {
+            glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.m_width, texture.m_height, format, GL_UNSIGNED_BYTE,
+                            texture.m_alpha.data());
         }
         if (!texture.m_pixels.empty()) {
             glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.m_width, texture.m_height, format, GL_UNSIGNED_BYTE,
@@ -312,11 +318,21 @@ Gfx::Card Device::ReadCard() {
 }
 
 bool Device::IsSoftware() {
-    const std::string name = ReadCard().name;
+    static const std::string name = ReadCard().name;
     return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
 }
 
 void Device::Finish() { glFinish(); }
+
+void Device::EndFrame() {
+    // Where no window sets the pace, pictures would pile up. Mesa's software rasteriser, once it was asked
+    // for 64 at a time, never again draws one while it is told of the next.
+    if (g_lastFrame) {
+        glClientWaitSync(g_lastFrame, GL_SYNC_FLUSH_COMMANDS_BIT, 1'000'000'000);
+        glDeleteSync(g_lastFrame);
+    }
+    g_lastFrame = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
 
 bool Device::HasHalfFloatTargets() {
     static const bool has = [] {

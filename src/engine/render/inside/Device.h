@@ -73,6 +73,7 @@ public:
     static Gfx::Card ReadCard();
     static bool IsSoftware();  // there is no graphics card
     static void Finish();  // waits until everything asked for is drawn
+    static void EndFrame();  // waits until the frame before is drawn
     static void Clear(const Colour* colour, bool hasDepth);
     static std::vector<Colour32> Read(const Texture& texture, int mipLevel);
     static void Read(const Texture& texture, int mipLevel, std::vector<Colour32>& pixels);  // spares new memory

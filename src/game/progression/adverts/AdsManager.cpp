@@ -1,6 +1,7 @@
 #include "game/progression/adverts/AdsManager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
@@ -9,6 +10,7 @@
 #include "foundation/EventSubscriptions.h"
 #include "foundation/ResponseHelper.h"
 #include "foundation/TimeUtils.h"
+#include "game/presentation/SoundEvents.h"
 #include "game/progression/money/Currency.h"
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/purchases/IAPManager.h"
@@ -18,6 +20,7 @@
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
@@ -61,9 +64,18 @@ void AdsManager::OnPlatformInitialized() {
         this, [this](const std::string& placement, int quantity) { OnIncentivePerformed(placement, quantity); });
     // However an advert ends, the game's sounds come back.
     const auto unmute = [] { Game::Settings()->MuteAllSounds(false); };
-    ads.AdClosed.Add(this, unmute);
-    ads.ErrorOccured.Add(this, [unmute](ShowAdResult, const VorlaAds::ErrorDescription&) {
-        if (!IsAdShowing()) unmute();
+    ads.AdClosed.Add(this, [this, unmute] {
+        m_isGemFilmAsked = false;
+        unmute();
+    });
+    ads.ErrorOccured.Add(this, [this, unmute](ShowAdResult, const VorlaAds::ErrorDescription&) {
+        if (IsAdShowing()) return;
+        unmute();
+        const Level* level = Game::Level();
+        if (!std::exchange(m_isGemFilmAsked, false) || (level && level->IsInRace())) return;
+        UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE);
+        sorry.m_isOneButton = true;
+        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
     });
 }
 
@@ -177,6 +189,7 @@ bool AdsManager::ShowAdIfRequired(ZoneType zone, bool shouldDisplayNonFuse) {
     const bool isDue = zone == ZoneType::AfterRace && IsAdCached(zone) && ShouldShowInterstitial();
     if (!isDue && !IsUserInitiatedAd(zone)) return false;
     Game::Settings()->MuteAllSounds(true);  // first, for it may end inside the call
+    m_isGemFilmAsked = zone == ZoneType::RainbowReward;
     if (VorlaAds::ShowAd(settings->Index)) return true;
     Game::Settings()->MuteAllSounds(false);
     return false;
@@ -281,6 +294,7 @@ void AdsManager::OnIncentivePerformed(const std::string& placement, int /*quanti
         case ZoneType::PVPRetry: DisplayIncentivizedAdRewardDialog(zone, 0); break;
         case ZoneType::RainbowReward:
             Game::Currency()->AddToBalance({Currency::k_premium, m_w2eReward}, false);
+            EventRouter::Global().RouteEvent(AudioEventCode::GiftCoins);
             EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
             DisplayIncentivizedAdRewardDialog(zone, m_w2eReward);
             CountW2EView();

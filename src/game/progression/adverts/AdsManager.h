@@ -103,4 +103,5 @@ private:
 
     DateTime m_timeNextAdAvailable, m_timeSinceLastInterstitial, m_timeForFirstPopup;
     int32_t m_racesSinceLastInterstitial = 0;  // finished in this session when it came
+    bool m_isGemFilmAsked = false;  // by a key that has no screen of its own to come back to
 };

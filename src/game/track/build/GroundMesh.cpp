@@ -92,8 +92,8 @@ std::shared_ptr<Material> GroundMaterial(Level::EnvironmentType environment, Lev
     const auto picture = [&](LevelSection::SurfaceType of) {
         return LoadOfEnvironment<Texture>(environment, "Tile" + EnumName(of));
     };
-    auto material = std::make_shared<Material>("Ground");
+    auto material = std::make_shared<Material>(surface == before ? "Ground" : "GroundBlend");
     material->SetTexture("_MainTex", picture(surface));
-    material->SetTexture("_BlendTex", picture(before));
+    if (surface != before) material->SetTexture("_BlendTex", picture(before));
     return material;
 }

@@ -8,7 +8,9 @@
 #include "game/progression/highway/HighwayManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/track/Level.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "ui/framework/PopupData.h"
@@ -73,6 +75,7 @@ void UIHighwayScreen::OnWillTransitionOut() {
 void UIHighwayScreen::OnBackButton() {
     if (m_onLevelLoaded != 0) return;  // on the way already
     UILoadingOverlay::Show();
+    m_curtain->SetActive(true);
     Highway().ResetAndGetState();
     m_onLevelLoaded = Game::OnLevelLoaded().Add(this, [this](bool) { OnMainLevelLoaded(); });
     Game::Get()->LoadHighestUnlockedStage();
@@ -81,12 +84,14 @@ void UIHighwayScreen::OnBackButton() {
 void UIHighwayScreen::OnMainLevelLoaded() {
     Game::OnLevelLoaded().Remove(std::exchange(m_onLevelLoaded, 0));
     UILoadingOverlay::Hide();
+    Game::Player()->SetSelectedStage(Game::Level()->StageInfo());  // as the top bar shall say at once
     VorlaScreenBase::OnBackButton();
 }
 
 // --- What the miles look like
 
 void UIHighwayScreen::FirstMileUISetup() {
+    m_curtain->SetActive(false);
     const int mile = Run().currentStep;
     for (const auto& card : m_notSelectedCards) {
         card->GetObject().SetActive(true);

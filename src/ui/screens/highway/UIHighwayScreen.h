@@ -39,11 +39,12 @@ public:
     Ref<Object> m_tapToContinue, m_noRoadblockNotice, m_exchangeNotice;
     Ref<UIHighwayPrizeManager> m_prizeManager;
     Ref<class CanvasGroup> m_answers;
+    Ref<Object> m_curtain;  // while the scene changes
     Ref<Animator> m_cheer;  // for a big prize
     Ref<VorlaText> m_cheerText;
     FIELDS_AFTER(VorlaScreenBase, m_notSelectedCards, m_selectedCards, m_mileNums, m_mileAnimator, m_superJackpotLabel,
                  m_continueButton, m_claimButton, m_tapToContinue, m_noRoadblockNotice, m_exchangeNotice, m_prizeManager,
-                 m_answers, m_cheer, m_cheerText)
+                 m_answers, m_curtain, m_cheer, m_cheerText)
     METHODS(OnCardSelected, OnContinueButton, CheckForClaim)
 
 private:

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "engine/ui/UIImage.h"
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "ui/framework/VorlaButton.h"
+#include "ui/framework/VorlaText.h"
 
 COMPONENT(UICampaignOverlay)
 
@@ -92,7 +94,13 @@ void UICampaignOverlay::OnWillTransitionIn() {
 void UICampaignOverlay::OnCampaignsSelected(const Value& parameter) {
     auto* campaign = parameter.AsObject<Campaign>();
     if (!campaign) return LogError("CampaignOverlay:OnCampaignsSelected - expected to receive a valid Campaign.");
-    if (!VorlaCampaigns::Get()->HasSeenCampaign(*campaign)) RewardCampaignData(*campaign);
+    const bool isPaid = !VorlaCampaigns::Get()->HasSeenCampaign(*campaign) && RewardCampaignData(*campaign);
+    m_present->SetActive(isPaid);
+    if (isPaid) {
+        const auto present = *campaign->GetCustomData<CampaignJsonData>();
+        m_presentText->SetText("+" + std::to_string(present.currencyAmount));
+        m_presentIcon->SetSprite(Currency::GetCurrencyIcon(present.currencyType));
+    }
     m_campaignPanel->RefreshData(campaign);
 }
 

@@ -35,7 +35,11 @@ public:
     Ref<CampaignPanel> m_campaignPanel;
     Ref<CampaignScrollRect> m_campaignScrollRect;
     Ref<Object> m_noCampaignsContainer;
-    FIELDS_AFTER(CampaignOverlayBase, m_campaignPanel, m_campaignScrollRect, m_noCampaignsContainer)
+    Ref<Object> m_present;  // jumps out of the message that has just paid it
+    Ref<VorlaText> m_presentText;
+    Ref<UIImage> m_presentIcon;
+    FIELDS_AFTER(CampaignOverlayBase, m_campaignPanel, m_campaignScrollRect, m_noCampaignsContainer, m_present,
+                 m_presentText, m_presentIcon)
 
 private:
     void OnCampaignsSelected(const Value& parameter);

@@ -1,8 +1,7 @@
 #include "ui/screens/quests/UIGiftPopup.h"
 
-#include <utility>
-
 #include "engine/base/TextForms.h"
+#include "game/presentation/SoundEvents.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/money/Currency.h"
@@ -24,6 +23,7 @@ void UIGiftPopup::OnWillTransitionIn() {
     m_rewardAmount = gift ? gift->Quantity(Currency::k_premium) : 0;
     m_rewardText->SetText(std::to_string(m_rewardAmount));
     m_isDoubled = false;
+    EventRouter::Global().RouteEvent(AudioEventCode::GiftOpens);
     m_doubleButton->GetObject().SetActive(Game::AdsManager()->IsRewardedAdReadyToPlay());
 
     VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr;
@@ -41,7 +41,10 @@ void UIGiftPopup::OnWillTransitionOut() {
 
 void UIGiftPopup::OnHasTransitionedOut() {
     VorlaScreenBase::OnHasTransitionedOut();
-    if (std::exchange(m_isTaken, false)) GamePlatform::AskForNotifications();
+    // Not on top of the thanks for watching: then the next gift asks.
+    if (!m_isTaken || Game::ScreenManager()->IsAnyPopupOpen()) return;
+    m_isTaken = false;
+    GamePlatform::AskForNotifications();
 }
 
 // --- Twice as much
@@ -99,6 +102,7 @@ void UIGiftPopup::OnAwarded(bool isDone) {
     }
     VorlaAnalytics::LogCurrencyGiven(std::string(Currency::k_premium), m_rewardAmount,
                                      FormatText("GIFT_PREMIUM_{0}", {m_rewardAmount}), 0);
+    EventRouter::Global().RouteEvent(AudioEventCode::GiftCoins);
     m_isTaken = true;
     Close();
 }

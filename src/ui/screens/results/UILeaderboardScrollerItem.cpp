@@ -4,6 +4,7 @@
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIImage.h"
 #include "game/ghosts/Leaderboard.h"
+#include "game/presentation/SoundEvents.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -129,6 +130,7 @@ void UILeaderboardScrollerItem::OnRewardButtonClicked() {
     if (!leaderboard || Index() < 0 || Index() >= leaderboard->NumEntries()) return;
     m_rewardButton->GetObject().SetActive(false);
     leaderboard->GetEntry(Index()).IssueReward();
+    EventRouter::Global().RouteEvent(AudioEventCode::GiftCoins);
     const Level* level = Game::Level();
     if (level && level->StageInfo() && level->StageInfo()->Leaderboard()) level->StageInfo()->Leaderboard()->Save();
 }

@@ -4,6 +4,7 @@
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
 #include "game/ghosts/Leaderboard.h"
+#include "game/presentation/SoundEvents.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/recording/RecordingManager.h"
@@ -161,6 +162,7 @@ void UIResultsSP::OnShowExtraActions() { PlaySound(SoundClipNames::ResultsWhoosh
 
 void UIResultsSP::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
+    VorlaAds::HideBanner();  // it would lie over the key to go on
     UILevelSelectScreen::Prepare();
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
     if (RecordingManager* recorder = ActiveRecorder()) {
@@ -168,7 +170,10 @@ void UIResultsSP::OnWillTransitionIn() {
             if (self && self->m_previewRecordingButton) self->m_previewRecordingButton->SetEnable(success, success ? 1 : 0);
         });
     }
-    if (Game::Level() && Game::Level()->PlayerHasFinished()) PlaySound(SoundClipNames::ResultsFanfare);
+    if (Game::Level() && Game::Level()->PlayerHasFinished())
+        PlaySound(SoundClipNames::ResultsFanfare);
+    else
+        EventRouter::Global().RouteEvent(AudioEventCode::RaceLost);
     PlayerOffers* offers = Game::Player() ? Game::Player()->Find<PlayerOffers>() : nullptr;
     if (offers && Game::ScreenManager() && !Game::ScreenManager()->IsAnyPopupOpen()) offers->TriggerAnyNewOffers();
 }
@@ -199,7 +204,6 @@ void UIResultsSP::OnPause(bool isPaused) {
 
 void UIResultsSP::OnContinueButton() {
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
-    VorlaAds::HideBanner();
     AdsManager* ads = Game::AdsManager();
     const bool isInterstitialDue = ads->ShouldShowInterstitial();
     const bool hasOffer = ads->CanShowTimeRewardPopup() && !isInterstitialDue &&

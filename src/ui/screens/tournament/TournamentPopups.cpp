@@ -53,6 +53,7 @@ void UIMultiplayerTournamentEndPopup::OnDataReceived(Data& data) {
     m_placeText->SetText("#" + std::to_string(reward.m_rank));
     const auto medal = MultiplayerManager::GetMedalSprite(reward.m_medal);
     m_medalImage->SetEnabled(medal != nullptr);
+    m_comfort->SetActive(!medal);
     if (medal) {
         m_medalImage->SetSprite(medal);
         AddReward(1, medal);
@@ -69,8 +70,9 @@ void UIMultiplayerTournamentEndPopup::OnDataReceived(Data& data) {
 
 void UIMultiplayerTournamentEndPopup::AddReward(int amount, const std::shared_ptr<Sprite>& picture) {
     if (m_numRewards == m_rewards.size()) {
-        VorlaLoggingController::LogError("[UIMultiplayerTournamentEndPopup] - There is no more slots to display anymore "
-                                         "rewards on the tournament end popup!");
+        VorlaLoggingController::LogError(
+            "[UIMultiplayerTournamentEndPopup] - There is no more slots to display anymore "
+            "rewards on the tournament end popup!");
         return;
     }
     const Object& slot = *m_rewards[m_numRewards++];
@@ -85,7 +87,8 @@ void UIMultiplayerTournamentEndPopup::ShowLeague(const TournamentReward& reward)
     m_leagueText->SetText(VorlaCore::LocaliseFormat(key, {LeagueName(reward.m_newLeague)}));
     m_leagueImage->SetSprite(MultiplayerManager::GetLeagueSprite(reward.m_newLeague));
     PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr;
-    if (offers && reward.m_newLeague > reward.m_oldLeague) offers->TriggerLeagueOffer(static_cast<int>(reward.m_newLeague));
+    if (offers && reward.m_newLeague > reward.m_oldLeague)
+        offers->TriggerLeagueOffer(static_cast<int>(reward.m_newLeague));
 }
 
 void UIMultiplayerTournamentEndPopup::Confirm(Object* source) {
@@ -124,7 +127,8 @@ void UIMultiplayerUnlockCriteriaPopup::Confirm(Object* source) {
         const bool isOnTheWay = stage->m_id <= Game::MultiplayerManager()->m_status.m_unlockedMultiplayerLevelIndex;
         if (isOnTheWay && stage->IsUnlocked() && (!furthest || stage->m_id > furthest->m_id)) furthest = stage.Get();
     }
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ValueList{ScreenNames::LevelSelect, Value(furthest)});
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen,
+                                     ValueList{ScreenNames::LevelSelect, Value(furthest)});
 }
 
 void UIMultiplayerUnlockedPopup::OnWillTransitionIn() {

@@ -101,13 +101,15 @@ void UIMultiplayerButton::Enter() {
 void UIMultiplayerButton::ShowStatus() {
     switch (Tournaments()->CurrentStatus()) {
         case Status::Awarding:
-            return Say(LocalisationKeys::PVP_POPUP_AWARDING_TITLE, LocalisationKeys::PVP_POPUP_AWARDING_BODY, &ForgetSeason, false);
+            return Say(LocalisationKeys::PVP_POPUP_AWARDING_TITLE, LocalisationKeys::PVP_POPUP_AWARDING_BODY,
+                       &ForgetSeason, false);
         case Status::Cooldown:
             return VorlaScreenManager::OpenPopup(
                 PopupNames::Popup_TournamentNotStarted,
                 UIConfirmPopupData(LocalisationKeys::PVP_TOURNAMENT_NOT_STARTED_TITLE,
                                    LocalisationKeys::PVP_TOURNAMENT_NOT_STARTED_BODY, &ForgetSeason, &ForgetSeason));
         default:
-            return Say(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::PVP_SERVER_UNAVAILABLE, &ForgetSeason);
+            return Say(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::PVP_SERVER_UNAVAILABLE,
+                       &ForgetSeason);
     }
 }

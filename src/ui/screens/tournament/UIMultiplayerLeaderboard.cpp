@@ -33,14 +33,18 @@ void UIMultiplayerLeaderboardScrollerItem::OnIndexChanged(int index) {
     m_promotionIcon->GetObject().SetActive(isPromoted);
     m_demotionIcon->GetObject().SetActive(isDemoted);
 
-    const auto showReward = [](const Ref<Object>& object, VorlaText& text, UIImage& icon, int amount, std::string_view currency) {
+    const auto showReward = [](const Ref<Object>& object, VorlaText& text, UIImage& icon, int amount,
+                               std::string_view currency) {
         object->SetActive(amount > 0);
         text.SetText("x" + std::to_string(amount));
         icon.SetSprite(Currency::GetCurrencyIcon(currency));
     };
-    showReward(m_premiumCurrencyObject, *m_premiumCurrencyText, *m_premiumRewardIcon, entry->m_premiumCurrency, Currency::k_premium);
-    showReward(m_workshopCurrencyObject, *m_workshopCurrencyText, *m_workshopRewardIcon, entry->m_workshopCurrency, Currency::k_workshop);
-    showReward(m_prestigeCurrencyObject, *m_prestigeCurrencyText, *m_prestigeRewardIcon, entry->m_prestigeCurrency, Currency::k_prestige);
+    showReward(m_premiumCurrencyObject, *m_premiumCurrencyText, *m_premiumRewardIcon, entry->m_premiumCurrency,
+               Currency::k_premium);
+    showReward(m_workshopCurrencyObject, *m_workshopCurrencyText, *m_workshopRewardIcon, entry->m_workshopCurrency,
+               Currency::k_workshop);
+    showReward(m_prestigeCurrencyObject, *m_prestigeCurrencyText, *m_prestigeRewardIcon, entry->m_prestigeCurrency,
+               Currency::k_prestige);
 }
 
 void UIMultiplayerLeaderboard::RefreshEntries() {

@@ -89,7 +89,8 @@ void UIMultiplayerResultsScreen2::ShowRivals() {
     const Truck& truck = *Level::PlayerTruck();
     m_playerNameText->SetText(VorlaCore::Localise("MP_YOU"));
     m_playerTruckIcon->SetSprite(truck.GetThumbnail(truck.SelectedPrestigeLevel()));
-    ShowRun(*m_playerTimeText, *m_playerDistanceUnit, Game::Level()->RaceTime(), static_cast<int>(truck.CourseDistance()));
+    ShowRun(*m_playerTimeText, *m_playerDistanceUnit, Game::Level()->RaceTime(),
+            static_cast<int>(truck.CourseDistance()));
     ShowFace(m_playerAvatar, OwnSocialId());
 
     const Truck* rival = Game::TruckLibrary()->GetTruck(manager.m_opponentVehicle);
@@ -145,8 +146,10 @@ void UIMultiplayerResultsScreen2::OnWillTransitionIn() {
     m_allowScreenProgression = false;
     EnableButtons(false);
     if (!Tournaments()) return;
-    SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged, [this](const std::string&, int32_t, int32_t) { ShowPremium(); });
-    if (RecordingManager* recorder = ActiveRecorder()) recorder->StopRecording(RecordingManager::StopRecordingAction::None, {});
+    SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
+                     [this](const std::string&, int32_t, int32_t) { ShowPremium(); });
+    if (RecordingManager* recorder = ActiveRecorder())
+        recorder->StopRecording(RecordingManager::StopRecordingAction::None, {});
     if (m_won) PlaySound(SoundClipNames::ResultsFanfare);
 }
 
@@ -179,7 +182,8 @@ void UIMultiplayerResultsScreen2::EnableButtons(bool areEnabled) {
 
 UIMultiplayerResultsScreen2::Lane UIMultiplayerResultsScreen2::MakeLane(bool isPlayers) const {
     const MultiplayerManager& manager = *Tournaments();
-    const float driven = isPlayers ? Level::PlayerTruck()->CourseDistance() : static_cast<float>(manager.m_opponentDistance);
+    const float driven =
+        isPlayers ? Level::PlayerTruck()->CourseDistance() : static_cast<float>(manager.m_opponentDistance);
     const float part = std::min(std::floor(driven) / std::max(static_cast<float>(StageDistance()), 1.0f), 1.0f);
     const TruckController* truck = Game::Level()->PlayerTruckController();
     const std::string death = isPlayers && truck ? EnumName(truck->CauseOfDeath()) : "Exploded";

@@ -34,7 +34,8 @@ public:
     void OnScoreLanded();
 
     Ref<VorlaText> m_statusText;
-    Ref<VorlaText> m_playerNameText, m_playerTimeText, m_playerDistanceUnit, m_playerIntroScoreHeader, m_playerIntroScoreText;
+    Ref<VorlaText> m_playerNameText, m_playerTimeText, m_playerDistanceUnit, m_playerIntroScoreHeader,
+        m_playerIntroScoreText;
     Ref<VorlaText> m_opponentNameText, m_opponentTimeText, m_opponentDistanceUnit;
     Ref<UIImage> m_playerTruckIcon, m_opponentTruckIcon;
     Ref<UIRawImage> m_playerAvatar, m_opponentAvatar;
@@ -52,9 +53,9 @@ public:
                  m_opponentDistanceUnit, m_playerTruckIcon, m_opponentTruckIcon, m_playerAvatar, m_opponentAvatar,
                  m_playerRaceBar, m_playerBaseline, m_opponentRaceBar, m_opponentBaseline, m_playerTruckAnim,
                  m_opponentTruckAnim, m_baseScoreText, m_coinBonusText, m_customisationBonusText, m_winStreakBonusText,
-                 m_totalText, m_mascotMultiplierText, m_hubMultiplierText, m_paintJobMultiplierText, m_setMultiplierText,
-                 m_totalMultiplierText, m_continueButton, m_retryButton, m_adRetryButton, m_retryCostText,
-                 m_premiumText, m_winStreakSaving, m_winStreakTabs)
+                 m_totalText, m_mascotMultiplierText, m_hubMultiplierText, m_paintJobMultiplierText,
+                 m_setMultiplierText, m_totalMultiplierText, m_continueButton, m_retryButton, m_adRetryButton,
+                 m_retryCostText, m_premiumText, m_winStreakSaving, m_winStreakTabs)
     METHODS(CompleteRace, RestartRace, OnWatchToEarnRestart, RunAnimationSequence, InitWinStreakTabs, ShowNewWinStreak,
             SetNotAnimating, OnScoreShown, OnScoreLanded)
 

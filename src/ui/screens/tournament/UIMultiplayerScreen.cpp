@@ -60,7 +60,8 @@ void UIMultiplayerScreen::OnWillTransitionIn() {
         manager->SetIsInMultiplayer(true);
         manager->SetAllowTutorial(true);
         const Level* level = Game::Level();
-        if (!manager->LastPlayedSinglePlayerLevel() && level) manager->SetLastPlayedSinglePlayerLevel(level->StageInfo());
+        if (!manager->LastPlayedSinglePlayerLevel() && level)
+            manager->SetLastPlayedSinglePlayerLevel(level->StageInfo());
     }
     VorlaScreenBase::OnWillTransitionIn();
 }
@@ -180,7 +181,8 @@ void UIMultiplayerScreen::ShowOpponent() {
     m_opponentPrestigeObject->SetActive(prestige > 0);
     m_opponentPrestigeText->SetText(PrestigeBadge(prestige));
     const auto& upgrades = manager.m_opponentUpgrades;
-    const int percent = std::accumulate(upgrades.begin(), upgrades.end(), 0) * 100 / std::max(truck->MaxTotalUpgradeLevel(), 1);
+    const int percent =
+        std::accumulate(upgrades.begin(), upgrades.end(), 0) * 100 / std::max(truck->MaxTotalUpgradeLevel(), 1);
     SetShown(m_opponentUpgradeTitle.Get(), percent > 0);
     SetShown(m_opponentUpgradePercentage.Get(), percent > 0);
     m_opponentUpgradePercentage->SetText(std::to_string(percent) + "%");
@@ -193,7 +195,8 @@ void UIMultiplayerScreen::Greet() {
     if (manager.ShowTutorial()) OpenOverlay(OverlayNames::PVPHelpTutorialPopup, false);
     if (manager.m_freeStaminaToAward <= 0) return;
     UIMultiplayerFreeStaminaPopupData data(LocalisationKeys::POPUP_PVP_FREE_STAMINA_TITLE,
-                                           LocalisationKeys::POPUP_PVP_FREE_STAMINA_BODY, [this] { OnClaimFreeStamina(); });
+                                           LocalisationKeys::POPUP_PVP_FREE_STAMINA_BODY,
+                                           [this] { OnClaimFreeStamina(); });
     data.m_staminaCount = std::exchange(manager.m_freeStaminaToAward, 0);
     data.m_confirmButtonText = LocalisationKeys::BUTTON_COLLECT;
     data.m_isOneButton = true;
@@ -211,7 +214,8 @@ bool UIMultiplayerScreen::HasEnded() {
 void UIMultiplayerScreen::OnFrame() {
     if (!m_synced || !Tournaments()) return;
     const TimeSpan left = HasEnded() ? TimeSpan() : Tournaments()->TimeRemaining();
-    m_timeLeftText->SetText(VorlaCore::LocaliseFormat("UI_TIME_LEFT", {TimeUtils::BuildShortTimeRemainingString(left)}));
+    m_timeLeftText->SetText(
+        VorlaCore::LocaliseFormat("UI_TIME_LEFT", {TimeUtils::BuildShortTimeRemainingString(left)}));
 }
 
 // --- Its keys
@@ -227,8 +231,9 @@ void UIMultiplayerScreen::OnClaimFreeStamina() {
     Tournaments()->ClaimFreeStamina([this](bool success) {
         UILoadingOverlay::Hide();
         if (success) return;
-        UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::PVP_FAIL_TO_CLAIM_FREE_STAMINA,
-                                [this] { OnClaimFreeStamina(); }, [] { Tournaments()->ReturnToMainScreen(true); });
+        UIConfirmPopupData data(
+            LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::PVP_FAIL_TO_CLAIM_FREE_STAMINA,
+            [this] { OnClaimFreeStamina(); }, [] { Tournaments()->ReturnToMainScreen(true); });
         data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
         data.m_isOneButton = true;
         VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);

@@ -25,5 +25,6 @@ void UIPVPHudScreen::UpdateText(const Level& level) {
     const float distance = opponent ? opponent->CourseDistance() : 0;
     m_opponentProgressText->SetText(distance >= level.GetLevelDistance()
                                         ? TimeAsString(Game::MultiplayerManager()->m_opponentTime)
-                                        : std::to_string(static_cast<int>(distance)) + Player::GetDistanceCharacterString());
+                                        : std::to_string(static_cast<int>(distance)) +
+                                              Player::GetDistanceCharacterString());
 }
