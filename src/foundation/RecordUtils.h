@@ -57,7 +57,7 @@ struct RecordUtils {
     }
 
     // --- What differs: "Garage PRICE 100 -> 120" and a line break, after a prefix of your own.
-    // Fields are called by their column in a table (GoogleFieldNameAttribute), or else as here, without m_.
+    // Fields are called by their column in a table (GoogleFieldNameAttribute), or else as declared, without m_.
     // What a list holds comes as "AXLES[1]+RADIUS"; of lists within lists only the outer two are compared.
     template <class T>
     static std::string CompareObjectFields(const T& prevObject, const T& currObject, std::string_view fieldNamePrefix) {

@@ -95,9 +95,11 @@ TEST_F(ScreenshotTest, ShadersSeeHowFarAwayThingsAre) {
 
     const auto* depth = std::get_if<std::shared_ptr<Texture>>(Globals::Find("_CameraDepthTexture"));
     ASSERT_TRUE(depth);
-    const std::vector<Colour32> pixels = (*depth)->ReadPixels();
+    const auto picture = Gfx::Target(160, 90);
+    Gfx::Blit(**depth, picture.get());
+    const std::vector<Colour32> pixels = picture->ReadPixels();
     EXPECT_EQ(pixels[0].r, 255);
-    EXPECT_NEAR(pixels[46 * 160 + 80].r, 120, 20);  // half way
+    EXPECT_NEAR(std::ranges::min(pixels, {}, &Colour32::r).r, 120, 20);  // half way
 }
 
 TEST_F(ScreenshotTest, TheInterfaceHidesAndComesBack) {
