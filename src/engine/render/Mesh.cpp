@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <numeric>
 #include <stdexcept>
-#include <unordered_map>
 
 #include "engine/render/inside/Device.h"
 
@@ -48,57 +48,74 @@ Mesh::~Mesh() {
     Device::FreeLater(Device::Thing::Buffer, m_triangles);
 }
 
-static std::shared_ptr<const Mesh> Simplified(const Mesh& mesh, float cell) {
-    struct Place {
-        Vec3 sum{0};
-        float count = 0;
-    };
-    std::vector<Place> places;
-    std::vector<uint32_t> placeOf;  // by vertex
-    std::unordered_map<uint64_t, uint32_t> cells;
-    for (const Vec3& position : mesh.m_positions) {
-        uint64_t key = 0;
-        for (int axis = 0; axis < 3; ++axis) {
-            key = key << 21 | (static_cast<uint64_t>(static_cast<int64_t>(std::floor(position[axis] / cell))) & 0x1fffff);
-        }
-        const auto [found, isNew] = cells.emplace(key, static_cast<uint32_t>(places.size()));
-        if (isNew) places.emplace_back();
-        places[found->second].sum += position;
-        ++places[found->second].count;
-        placeOf.push_back(found->second);
+// Gives equal keys the same number, from 0 on.
+static std::vector<uint32_t> Numbered(const std::vector<uint64_t>& keys) {
+    std::vector<uint32_t> order(keys.size()), numbers(keys.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::sort(order, {}, [&](uint32_t i) { return keys[i]; });
+    for (size_t i = 1; i < order.size(); ++i) {
+        numbers[order[i]] = numbers[order[i - 1]] + (keys[order[i]] != keys[order[i - 1]] ? 1 : 0);
     }
+    return numbers;
+}
 
-    // Corners in one place that look alike become one vertex.
-    auto coarse = std::make_shared<Mesh>();
-    std::unordered_map<uint64_t, uint16_t> vertices;
-    const auto vertexFor = [&](uint16_t from) {
-        uint64_t look = placeOf[from];
-        const auto note = [&](float part) { look = look << 3 | static_cast<uint64_t>(std::lround(part) & 7); };
+static std::shared_ptr<const Mesh> Simplified(const Mesh& mesh, float cell) {
+    const size_t count = mesh.m_positions.size();
+    std::vector<uint64_t> keys(count);
+    for (size_t i = 0; i < count; ++i) {
+        for (int axis = 0; axis < 3; ++axis) {
+            const auto step = static_cast<int64_t>(std::floor(mesh.m_positions[i][axis] / cell));
+            keys[i] = keys[i] << 21 | (static_cast<uint64_t>(step) & 0x1fffff);
+        }
+    }
+    const std::vector<uint32_t> cells = Numbered(keys);
+    std::vector<Vec4> middles(count);  // w: how many corners
+    for (size_t i = 0; i < count; ++i) middles[cells[i]] += Vec4(mesh.m_positions[i], 1);
+
+    // Corners of one cell that look alike become one vertex.
+    for (size_t i = 0; i < count; ++i) {
+        keys[i] = cells[i];
+        const auto note = [&](float part) { keys[i] = keys[i] << 3 | static_cast<uint64_t>(std::lround(part) & 7); };
         if (!mesh.m_normals.empty()) {
-            for (int axis = 0; axis < 3; ++axis) note(1.4f * mesh.m_normals[from][axis]);
+            for (int axis = 0; axis < 3; ++axis) note(1.4f * mesh.m_normals[i][axis]);
         }
         if (!mesh.m_colours.empty()) {
-            const Colour& colour = mesh.m_colours[from];
+            const Colour& colour = mesh.m_colours[i];
             for (const float part : {colour.r, colour.g, colour.b, colour.a}) note(6 * part);
         }
-        const auto [found, isNew] = vertices.emplace(look, static_cast<uint16_t>(coarse->m_positions.size()));
-        if (!isNew) return found->second;
-        const Place& place = places[placeOf[from]];
-        coarse->m_positions.push_back(place.sum / place.count);
-        const auto copy = [from](auto& to, const auto& all) {
-            if (!all.empty()) to.push_back(all[from]);
-        };
-        copy(coarse->m_normals, mesh.m_normals);
-        copy(coarse->m_colours, mesh.m_colours);
-        copy(coarse->m_uvs, mesh.m_uvs);
-        copy(coarse->m_uvs2, mesh.m_uvs2);
-        return found->second;
-    };
+    }
+    const std::vector<uint32_t> looks = Numbered(keys);
+    std::vector<int> vertices(count, -1);  // by look
+    std::vector<uint16_t> kept;            // of each look one corner
+    kept.reserve(count);
+    auto coarse = std::make_shared<Mesh>();
+    coarse->m_indices.reserve(mesh.m_indices.size());
     for (size_t i = 0; i + 2 < mesh.m_indices.size(); i += 3) {
         const uint16_t a = mesh.m_indices[i], b = mesh.m_indices[i + 1], c = mesh.m_indices[i + 2];
-        if (placeOf[a] == placeOf[b] || placeOf[b] == placeOf[c] || placeOf[c] == placeOf[a]) continue;
-        for (const uint16_t corner : {a, b, c}) coarse->m_indices.push_back(vertexFor(corner));
+        if (cells[a] == cells[b] || cells[b] == cells[c] || cells[c] == cells[a]) continue;
+        for (const uint16_t corner : {a, b, c}) {
+            int& vertex = vertices[looks[corner]];
+            if (vertex < 0) {
+                vertex = static_cast<int>(kept.size());
+                kept.push_back(corner);
+            }
+            coarse->m_indices.push_back(static_cast<uint16_t>(vertex));
+        }
     }
+    coarse->m_positions.reserve(kept.size());
+    for (const uint16_t corner : kept) {
+        const Vec4& middle = middles[cells[corner]];
+        coarse->m_positions.push_back(Vec3(middle) / middle.w);
+    }
+    const auto copy = [&kept](auto& to, const auto& all) {
+        if (all.empty()) return;
+        to.reserve(kept.size());
+        for (const uint16_t corner : kept) to.push_back(all[corner]);
+    };
+    copy(coarse->m_normals, mesh.m_normals);
+    copy(coarse->m_colours, mesh.m_colours);
+    copy(coarse->m_uvs, mesh.m_uvs);
+    copy(coarse->m_uvs2, mesh.m_uvs2);
     coarse->SetName(mesh.GetName());
     coarse->SetBounds(mesh.GetBounds());
     return coarse;

@@ -120,10 +120,10 @@ Camera& BlurVorla::DrawCountryApart() {
 }
 
 // Without a graphics card the picture is worth keeping for some frames: blurred as it is, nobody
-// sees that it only moves as a whole. So it is until the corner has moved by 4 pixels.
+// sees that it only moves as a whole.
 bool BlurVorla::IsStillRight(const Camera& country) const {
     constexpr double k_longest = 0.1;  // s; boats rock, clouds drift
-    constexpr float k_furthest = 4;    // pixels
+    constexpr float k_furthest = 6;    // pixels
     if (GetWorld().Time().real - m_countryTime > k_longest) return false;
     const Vec2 corner(m_thisCam->PixelWidth(), m_thisCam->PixelHeight());
     const Vec3 seen = country.WorldToViewport(m_thisCam->ScreenToWorld({corner, 450}));
