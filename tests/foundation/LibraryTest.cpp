@@ -158,8 +158,11 @@ TEST(InspectorAttributesTest, AreFoundByTheNameOfTheirMember) {
     EXPECT_EQ(record.FindAttribute<MinMaxAttribute>("m_chains"), nullptr);
 
     const Type *axle = &TypeOf<Axle>(), *truck = &TypeOf<Truck>(), *snowTruck = &TypeOf<SnowTruck>();
-    EXPECT_THAT(LimitToAttribute(typeid(GoogleWorksheetAttribute)).ValidTypes(), UnorderedElementsAre(truck, snowTruck));
-    const auto allowed = [&](LimitToTypeListOptions options) { return LimitToTypeList(options, {truck, axle}).ValidTypes(); };
+    EXPECT_THAT(LimitToAttribute(typeid(GoogleWorksheetAttribute)).ValidTypes(),
+                UnorderedElementsAre(truck, snowTruck));
+    const auto allowed = [&](LimitToTypeListOptions options) {
+        return LimitToTypeList(options, {truck, axle}).ValidTypes();
+    };
     EXPECT_THAT(allowed(LimitToTypeListOptions::SpecifiedOnly), ElementsAre(truck, axle));
     EXPECT_THAT(allowed(LimitToTypeListOptions::SpecifiedAndDerived), UnorderedElementsAre(truck, axle, snowTruck));
 }
