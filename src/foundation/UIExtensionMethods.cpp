@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/render/Camera.h"
+#include "engine/ui/Canvas.h"
+
 void UIExtensionMethods::SetParentAndStretch(RectTransform& child, RectTransform* parent, float padding) {
     if (parent) child.GetObject().SetParent(&parent->GetObject());
     child.SetAnchors({0, 0}, {1, 1});
@@ -21,6 +24,12 @@ void UIExtensionMethods::CloneOther(RectTransform& rect, const RectTransform& ot
     rect.SetAnchoredPosition(other.AnchoredPosition());
     const Vec3 place = object.LocalPosition();
     object.SetLocalPosition({place.x, place.y, model.LocalPosition().z});
+}
+
+Vec2 UIExtensionMethods::WorldToCanvas(const Canvas& canvas, Vec3 worldPos, const Camera* cam) {
+    if (!cam) cam = Camera::Main();
+    if (!cam) return Vec2(0);
+    return (Vec2(cam->WorldToViewport(worldPos)) - 0.5f) * RectOf(canvas.GetObject()).Size();
 }
 
 bool UIExtensionMethods::IsValidIndentifier(std::string_view str) {

@@ -5,6 +5,8 @@
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UISelectable.h"
 
+class Canvas;
+
 // Helpers over the rectangles and components of the interface.
 struct UIExtensionMethods {
     // Makes the child cover its parent and reach `padding` beyond each edge
@@ -19,6 +21,9 @@ struct UIExtensionMethods {
     }
 
     static void CloneOther(RectTransform& rect, const RectTransform& other);  // parent and place
+
+    // Where on a canvas, from its middle, the camera sees a point; without a camera the main one.
+    static Vec2 WorldToCanvas(const Canvas& canvas, Vec3 worldPos, const Camera* cam = nullptr);
 
     // Letters, digits and underscores, not beginning with a digit. A line break at the end is let through.
     static bool IsValidIndentifier(std::string_view str);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <sstream>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
@@ -237,6 +238,15 @@ TEST(SerializableEnumTest, TheNameDecidesAndAnUnknownOneFallsBackOnce) {
 }
 
 REGISTER_TYPE(SoundClipNames)
+
+TEST(VorlaSystemTest, CopiesStreamsOfEveryLength) {
+    for (const size_t length : {0, 1, 81920, 200'000}) {
+        std::istringstream input(std::string(length, 'x'));
+        std::ostringstream output;
+        VorlaSystem::CopyTo(input, output);
+        EXPECT_EQ(output.str().size(), length);
+    }
+}
 
 TEST(SerializableEnumTest, TypesAreFoundByName) {
     SerializableType type;

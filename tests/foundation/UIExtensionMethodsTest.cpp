@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "engine/render/Camera.h"
 #include "engine/scene/World.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/UIControls.h"
 #include "foundation/UIExtensionMethods.h"
 
@@ -40,6 +42,19 @@ TEST(UIExtensionMethodsTest, FindsTheOtherComponent) {
     Picture& second = object.Add<Picture>();
     EXPECT_EQ(UIExtensionMethods::GetAnotherComponent<Picture>(first), &second);
     EXPECT_EQ(UIExtensionMethods::GetAnotherComponent<UIGraphic>(second), &first);
+}
+
+TEST(UIExtensionMethodsTest, FindsAPointOfTheWorldOnACanvas) {
+    World world;
+    const Canvas& canvas = Object::Create("canvas").Add<Canvas>();
+    EXPECT_EQ(UIExtensionMethods::WorldToCanvas(canvas, {1, 2, 10}), Vec2(0)) << "nobody looks";
+    Camera& camera = Object::Create("camera").Add<Camera>();
+    camera.GetObject().SetTag("MainCamera");
+    camera.m_isOrthographic = true;  // ten metres are as high as the screen
+    const Vec2 place = UIExtensionMethods::WorldToCanvas(canvas, {-5, 2.5f, 10});
+    EXPECT_NEAR(place.x, -360, 0.01);
+    EXPECT_NEAR(place.y, 180, 0.01);
+    EXPECT_NEAR(UIExtensionMethods::WorldToCanvas(canvas, {0, 5, 10}, &camera).y, 360, 0.01);
 }
 
 TEST(UIExtensionMethodsTest, KnowsAnIdentifier) {

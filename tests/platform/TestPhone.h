@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
 #include <filesystem>
 #include <utility>
@@ -90,7 +91,9 @@ void KillDuring(int microseconds, const F& round) {
         while (true) round();
     }
     char sign;
-    EXPECT_EQ(read(done[0], &sign, 1), 1);
+    ssize_t count;
+    while ((count = read(done[0], &sign, 1)) < 0 && errno == EINTR) {}
+    EXPECT_EQ(count, 1);
     usleep(static_cast<useconds_t>(microseconds));
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);

@@ -8,6 +8,8 @@
 #include <memory>
 #include <stdexcept>
 
+#include "engine/base/Text.h"
+
 namespace {
 
 const unsigned char* Raw(std::string_view bytes) { return reinterpret_cast<const unsigned char*>(bytes.data()); }
@@ -147,6 +149,11 @@ std::optional<std::string> Gunzip(std::string_view bytes, size_t limit) {
             if (inflateReset(&stream) != Z_OK) return std::nullopt;  // gzip files may be joined
         }
     }
+}
+
+std::optional<std::string> GunzipText(std::string_view bytes) {
+    const auto plain = Gunzip(bytes);
+    return plain ? std::optional(FromUnicode(*plain)) : std::nullopt;
 }
 
 std::string DeriveKey(std::string_view password, std::string_view salt, int rounds, size_t bytes) {

@@ -22,6 +22,7 @@ std::string FromUrl(std::string_view text);  // a broken % stays as it is
 std::string Gzip(std::string_view bytes);
 // None when the data is damaged, cut short, or would grow beyond `limit`.
 std::optional<std::string> Gunzip(std::string_view bytes, size_t limit = 256 << 20);
+std::optional<std::string> GunzipText(std::string_view bytes);  // as UTF-8, whichever Unicode form it was in
 
 // PBKDF2 with HMAC-SHA1.
 std::string DeriveKey(std::string_view password, std::string_view salt, int rounds, size_t bytes);

@@ -1,5 +1,7 @@
 #include "engine/base/Random.h"
 
+#include <random>
+
 // PCG-XSH-RR: 64 bits of state, 32 bits out.
 uint32_t Random::Next() {
     const uint64_t state = m_state;
@@ -14,6 +16,8 @@ void Random::Seed(int32_t seed) {
     Next();  // neighbouring seeds start alike otherwise
     Next();
 }
+
+Random Random::Unforeseen() { return Random(static_cast<int32_t>(std::random_device()())); }
 
 float Random::Float() { return static_cast<float>(Next() >> 8) / 16'777'215.0f; }
 

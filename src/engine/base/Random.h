@@ -9,6 +9,7 @@
 class Random {
 public:
     explicit Random(int32_t seed = 0) { Seed(seed); }
+    static Random Unforeseen();  // another one each time
     void Seed(int32_t seed);
 
     float Float();                           // 0 to 1, both included

@@ -42,6 +42,48 @@ void AppendCharacter(std::string& text, char32_t c) {
     }
 }
 
+std::string FromUnicode(std::string_view bytes) {
+    using namespace std::string_view_literals;
+    const auto take = [&](std::string_view mark) {
+        if (!bytes.starts_with(mark)) return false;
+        bytes.remove_prefix(mark.size());
+        return true;
+    };
+    if (take("\xEF\xBB\xBF"sv)) return std::string(bytes);
+    bool isLittle = take("\xFF\xFE\0\0"sv);  // before the shorter mark that it begins with
+    size_t width = isLittle || take("\0\0\xFE\xFF"sv) ? 4 : 0;
+    if (width == 0) {
+        isLittle = take("\xFF\xFE"sv);
+        if (!isLittle && !take("\xFE\xFF"sv)) return std::string(bytes);
+        width = 2;
+    }
+
+    constexpr char32_t k_broken = 0xFFFD;
+    const auto unit = [&](size_t at) {
+        char32_t bits = 0;
+        for (size_t i = 0; i < width; ++i) {
+            bits = bits << 8 | static_cast<unsigned char>(bytes[at + (isLittle ? width - 1 - i : i)]);
+        }
+        return bits;
+    };
+    std::string text;
+    size_t at = 0;
+    for (; at + width <= bytes.size(); at += width) {
+        char32_t character = unit(at);
+        if (width == 2 && character >= 0xD800 && character < 0xDC00 && at + 4 <= bytes.size()) {
+            const char32_t low = unit(at + 2);
+            if (low >= 0xDC00 && low < 0xE000) {
+                character = 0x10000 + ((character - 0xD800) << 10) + (low - 0xDC00);
+                at += 2;
+            }
+        }
+        const bool isBroken = character > 0x10FFFF || (character >= 0xD800 && character < 0xE000);
+        AppendCharacter(text, isBroken ? k_broken : character);
+    }
+    if (at < bytes.size()) AppendCharacter(text, k_broken);
+    return text;
+}
+
 std::string_view Trim(std::string_view text) {
     constexpr std::string_view k_blanks = " \t\n\v\f\r";
     const size_t first = text.find_first_not_of(k_blanks);

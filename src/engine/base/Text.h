@@ -10,6 +10,9 @@
 char32_t NextCharacter(std::string_view text, size_t& at);
 void AppendCharacter(std::string& text, char32_t character);
 
+// A text from elsewhere, in the form that its byte-order mark names: UTF-8 without one.
+std::string FromUnicode(std::string_view bytes);
+
 std::string_view Trim(std::string_view text);  // without the blanks around it
 
 // Lengths that players and servers know count UTF-16 units, where an emoji is two.

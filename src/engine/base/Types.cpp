@@ -85,6 +85,14 @@ void RecordFiller::AddMarks(std::initializer_list<FieldMark> marks) {
     }
 }
 
+void RecordFiller::AddAttributes(std::vector<Attribute> attributes) {
+    m_record.attributes = std::move(attributes);
+    assert(std::ranges::all_of(m_record.attributes, [&](const Attribute& attribute) {
+        const std::string& member = attribute.member;
+        return member.empty() || m_record.FindField(member) || m_record.FindProperty(member);
+    }) && "ATTRIBUTES names a member that isn't in the table");
+}
+
 const Field* RecordType::FindField(std::string_view wanted) const {
     for (const Field& field : fields) {
         if (field.name == wanted) return &field;
@@ -104,6 +112,15 @@ const Method* RecordType::FindMethod(std::string_view wanted) const {
 const Property* RecordType::FindProperty(std::string_view wanted) const {
     for (const RecordType* record = this; record; record = record->base) {
         if (const Property* property = FindByName(record->properties, wanted)) return property;
+    }
+    return nullptr;
+}
+
+const std::any* RecordType::FindAttribute(std::string_view member, const std::type_info& kind) const {
+    for (const RecordType* record = this; record; record = record->base) {
+        for (const Attribute& attribute : record->attributes) {
+            if (attribute.member == member && attribute.data.type() == kind) return &attribute.data;
+        }
     }
     return nullptr;
 }

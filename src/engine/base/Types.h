@@ -1,5 +1,6 @@
 #pragma once
 
+#include <any>
 #include <bit>
 #include <functional>
 #include <limits>
@@ -26,6 +27,7 @@
 //       METHODS(OnRaceButton)          // callable by name: no argument or one
 //       PROPERTIES(RaceTime)           // getters, readable by name
 //       MARKS({"m_button", FieldMark::Required})
+//       ATTRIBUTES({"m_forwardSpeed", MinMaxAttribute(0, 40, 1)})  // for editors: foundation/InspectorAttributes.h
 //   };
 #define FIELDS(...)                                                     \
     template <class Self>                                               \
@@ -59,6 +61,8 @@
     static void VisitMarks(RecordBuilder<Self>& to) { \
         to.AddMarks({__VA_ARGS__});                   \
     }
+#define ATTRIBUTES(...) \
+    static std::vector<Attribute> ListAttributes() { return {__VA_ARGS__}; }
 
 struct RecordType;
 
@@ -148,6 +152,12 @@ struct Property {
     std::function<Value(const void* record)> read;
 };
 
+// Something said of a field or property that means nothing to the type table itself.
+struct Attribute {
+    std::string member;  // as declared; empty: said of the record
+    std::any data;
+};
+
 struct RecordType {
     std::string name;
     const RecordType* base = nullptr;
@@ -155,6 +165,7 @@ struct RecordType {
     size_t ownFrom = 0;         // fields from here on are this record's own
     std::vector<Method> methods;
     std::vector<Property> properties;
+    std::vector<Attribute> attributes;
     std::shared_ptr<void> (*create)() = nullptr;  // null when it can't be made without arguments
 
     RecordType();
@@ -164,6 +175,11 @@ struct RecordType {
     const Field* FindField(std::string_view name) const;
     const Method* FindMethod(std::string_view name) const;      // own ones first, then the base's
     const Property* FindProperty(std::string_view name) const;  // likewise
+    const std::any* FindAttribute(std::string_view member, const std::type_info& kind) const;  // likewise
+    template <class A>
+    const A* FindAttribute(std::string_view member = {}) const {
+        return std::any_cast<A>(FindAttribute(member, typeid(A)));
+    }
 };
 
 template <class T>
@@ -239,6 +255,7 @@ public:
     explicit RecordFiller(RecordType& record) : m_record(record) {}
     void StartOwnFields() { m_record.ownFrom = m_record.fields.size(); }
     void AddMarks(std::initializer_list<FieldMark> marks);
+    void AddAttributes(std::vector<Attribute> attributes);
 
 protected:
     void Add(const char* name, const Type& (*type)(), std::ptrdiff_t offset);
@@ -324,6 +341,7 @@ const RecordType& RecordTypeOf() {
         if constexpr (requires { T::template VisitMethods<T>(builder); }) T::template VisitMethods<T>(builder);
         if constexpr (requires { T::template VisitProperties<T>(builder); }) T::template VisitProperties<T>(builder);
         if constexpr (requires { T::template VisitMarks<T>(builder); }) T::template VisitMarks<T>(builder);
+        if constexpr (requires { T::ListAttributes(); }) builder.AddAttributes(T::ListAttributes());
         if constexpr (std::is_default_constructible_v<T>) {
             record.create = []() -> std::shared_ptr<void> { return std::make_shared<T>(); };
         }

@@ -17,12 +17,16 @@ using LayerMask = uint32_t;
 constexpr LayerMask k_allLayers = ~LayerMask(0);
 constexpr LayerMask LayerBit(int layer) { return LayerMask(1) << layer; }
 
+// Numbers start again at 32; a name that no layer has is -1, and so the last one.
+constexpr bool Contains(LayerMask layers, int layer) { return layers & LayerBit(layer & (k_layerCount - 1)); }
+inline bool Contains(LayerMask layers, std::string_view name) { return Contains(layers, LayerNumber(name)); }
+
 LayerMask LayersMetBy(int layer);  // whose colliders its own ones touch
 
 // A field that names layers. In a template: "Player Near, Player Far"; "All"; empty for none.
 struct LayerSet {
     LayerMask mask = k_allLayers;
-    bool Has(int layer) const { return mask & LayerBit(layer); }
+    bool Has(int layer) const { return Contains(mask, layer); }
 };
 
 template <>

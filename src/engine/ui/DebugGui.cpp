@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <optional>
 #include <span>
 
@@ -431,6 +432,17 @@ bool DebugGui::ButtonAt(const Rect& place, const std::string& text, const DebugS
     const bool isPressed = Button(text, {.width = place.width, .height = place.height, .style = style});
     ImGui::EndChild();
     return isPressed;
+}
+
+void DebugGui::LabelAt(const Rect& place, const std::string& text, float size, const DebugStyle& style) {
+    m_texts.push_back(text);
+    const auto ink = [](const Colour& colour) { return ImGui::ColorConvertFloat4ToU32(ToGui(colour)); };
+    ImFont* font = ImGui::GetFont();
+    const ImVec2 letters = font->CalcTextSizeA(size, std::numeric_limits<float>::max(), 0, text.c_str());
+    const ImVec2 at{place.x + (place.width - letters.x) / 2, place.y + (place.height - letters.y) / 2};
+    ImDrawList& list = *ImGui::GetWindowDrawList();
+    list.AddRectFilled({place.x, place.y}, {place.x + place.width, place.y + place.height}, ink(style.back));
+    list.AddText(font, size, at, ink(style.text), text.c_str());
 }
 
 bool DebugGui::HiddenButtonAt(const Rect& place, const std::string& name) {

@@ -70,6 +70,7 @@ public:
     // --- At a place of your own
     void BeginArea(const Rect& area, const DebugStyle& style);  // until End
     bool ButtonAt(const Rect& place, const std::string& text, const DebugStyle& style);
+    void LabelAt(const Rect& place, const std::string& text, float size, const DebugStyle& style);  // in its middle
     bool HiddenButtonAt(const Rect& place, const std::string& name);
 
     // Runs something whose errors must leave the rest of the picture whole: what it left open is ended.

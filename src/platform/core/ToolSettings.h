@@ -65,3 +65,13 @@ struct GoogleWorksheetImporter : GoogleSheetImporterBase {
     bool saveToResources = true;
     FIELDS_AFTER(GoogleSheetImporterBase, googleSheets, ignoreWorksheets, spreadsheetClass, saveToResources)
 };
+
+// What a table's record says in its ATTRIBUTES.
+struct GoogleWorksheetAttribute {  // said of the record
+    std::string name;
+    const Type* type = nullptr;  // of a row
+};
+struct GoogleFieldNameAttribute {
+    std::string name;  // of the field's column
+};
+struct GoogleDefaultColumnAttribute {};

@@ -75,10 +75,25 @@ std::unique_ptr<std::ostream> VorlaSystem::FileOpenStreamWrite(const std::string
     return stream;
 }
 
+void VorlaSystem::CopyTo(std::istream& input, std::ostream& output) {
+    std::vector<char> buffer(81920);
+    do {
+        input.read(buffer.data(), static_cast<std::streamsize>(buffer.size()));
+        output.write(buffer.data(), input.gcount());
+    } while (input && output);
+    if (input.bad() || !output) throw std::runtime_error("the copy broke off");
+}
+
 // --- Types
 
 void VorlaSystem::RegisterType(const Type& type) {
     Types()[type.name] = &type;
+}
+
+std::vector<const Type*> VorlaSystem::GetTypes() {
+    std::vector<const Type*> types;
+    for (const auto& [name, type] : Types()) types.push_back(type);
+    return types;
 }
 
 bool VorlaSystem::GetIsPrimitive(const Type& type) {

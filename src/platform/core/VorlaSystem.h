@@ -28,6 +28,7 @@ struct VorlaSystem {
     static void FileWriteAllText(const std::string& sFilename, const std::string& sContents);
     static std::unique_ptr<std::istream> FileOpenStreamRead(const std::string& sFilename);
     static std::unique_ptr<std::ostream> FileOpenStreamWrite(const std::string& sFilename);
+    static void CopyTo(std::istream& input, std::ostream& output);  // all that is left of it
 
     static bool GetIsEnum(const Type& type) { return type.enumeration != nullptr; }
     static bool GetIsClass(const Type& type) { return type.kind == Type::Kind::Record; }
@@ -37,6 +38,7 @@ struct VorlaSystem {
     // By full name, also with module and version behind it. Null for an empty name; throws when there is none.
     static const Type* FindType(const std::string& fullName);
     static void RegisterType(const Type& type);
+    static std::vector<const Type*> GetTypes();  // the registered ones, by name
 
     using Module = std::function<const Type*(const std::string& fullName)>;
     static const std::vector<Module>& GetLoadedAssemblies() { return g_loadedAssemblies; }

@@ -13,6 +13,8 @@
 #include "engine/input/Input.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Material.h"
+#include "engine/render/Shader.h"
 #include "engine/scene/Template.h"
 #include "engine/scene/World.h"
 #include "game/shell/Game.h"
@@ -41,12 +43,30 @@ void Screenshot::OnWake() {
 
 void Screenshot::OnLateFrame() {
     Gfx::SetSamples(antiAliasing ? 4 : 1);
+    if (renderDepthTexture) DrawDepth();
     ReadKeys();
     const bool isTaking = capture || screenGrab;
     GetWorld().Service<Graphics>().m_captureRate = isTaking ? frameRate : 0;
     if (isTaking) TakePicture();
     screenGrab = false;
     EaseTime();
+}
+
+void Screenshot::DrawDepth() {
+    const Camera* main = Camera::Main();
+    if (!main) return;
+    if (!m_depthCamera) {
+        m_depthCamera = &Object::Create("DepthCamera", {.parent = &GetObject()}).AddDisabled<Camera>();
+        m_depthCamera->m_target = Gfx::Target(Gfx::ScreenWidth(), Gfx::ScreenHeight(), TextureFormat::R16F);
+    }
+    const auto target = m_depthCamera->m_target;
+    m_depthCamera->CopySettings(*main);
+    m_depthCamera->m_target = target;
+    m_depthCamera->m_clear = CameraClear::Colour;
+    m_depthCamera->m_background = {1, 1, 1, 1};
+    Globals::Set("_CameraDepthRange", main->m_far - main->m_near);
+    m_depthCamera->RenderReplaced(Shader::Find("Hidden/SoftParticleDepthTextureReplacement"));
+    Globals::Set("_CameraDepthTexture", target);
 }
 
 void Screenshot::ReadKeys() {

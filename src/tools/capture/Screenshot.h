@@ -4,6 +4,7 @@
 #include <future>
 #include <string>
 
+#include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "engine/scene/Component.h"
 
@@ -17,13 +18,16 @@ public:
     int32_t frameRate = 60;     // of a film
     int32_t overSize = 2;       // times the window's size
     bool antiAliasing = false;
+    bool renderDepthTexture = false;  // for shaders that ask for "_CameraDepthTexture": how far away things are
     float timeScaleMin = 0.01f;   // of slow motion
     float timeScaleSpeed = 0.2f;  // s
     bool capture = false, screenGrab = false;  // each frame; the next one
-    FIELDS_AFTER(Component, folder, frameRate, overSize, antiAliasing, timeScaleMin, timeScaleSpeed, capture, screenGrab)
+    FIELDS_AFTER(Component, folder, frameRate, overSize, antiAliasing, renderDepthTexture, timeScaleMin, timeScaleSpeed,
+                 capture, screenGrab)
 
     static void AddKeys();  // to this world, for all scenes
 
+    static constexpr int k_lateOrder = Camera::k_lateOrder + 1;  // after the camera, whose depth it draws
     void OnWake() override;
     void OnLateFrame() override;
     void OnDestroy() override { m_writing.clear(); }  // waits for the last ones
@@ -31,6 +35,7 @@ public:
 
 private:
     void ReadKeys();
+    void DrawDepth();
     void ShowInterface(bool isShown);
     void TakePicture();
     void Write(const Graphics::Picture& picture, const std::string& path);
@@ -40,4 +45,5 @@ private:
     bool m_hideUI = true;    // when H is pressed next
     bool slowMo = false;
     std::deque<std::future<void>> m_writing;
+    Ref<Camera> m_depthCamera;
 };

@@ -26,6 +26,23 @@ TEST(Text, ReadsBrokenBytesOneByOne) {
     EXPECT_EQ(read, "a\uFFFD(\uFFFD\uFFFD\uFFFD\uFFFD\uFFFD\uFFFD");
 }
 
+TEST(Text, ReadsEveryUnicodeForm) {
+    using namespace std::string_view_literals;
+    for (const auto& [bytes, text] : {
+             std::pair{"Ж😀"sv, "Ж😀"},
+             {"\xEF\xBB\xBFЖ"sv, "Ж"},
+             {"\xFF\xFE\x16\x04\x3D\xD8\x00\xDE"sv, "Ж😀"},
+             {"\xFE\xFF\x04\x16\xD8\x3D\xDE\x00"sv, "Ж😀"},
+             {"\xFF\xFE\0\0\x00\xF6\x01\x00"sv, "😀"},
+             {"\0\0\xFE\xFF\x00\x01\xF6\x00"sv, "😀"},
+             {"\xFF\xFE\x3D\xD8x"sv, "\uFFFD\uFFFD"},  // half an emoji, half a unit
+             {"\xFF\xFE\0\0\xFF\xFF\xFF\xFF"sv, "\uFFFD"},
+             {"\xFF\xFE"sv, ""},
+         }) {
+        EXPECT_EQ(FromUnicode(bytes), text);
+    }
+}
+
 TEST(Text, ChangesCaseInEveryScript) {
     EXPECT_EQ(UpperCase("micro größe çé жук ωμέγα"), "MICRO GRÖSSE ÇÉ ЖУК ΩΜΈΓΑ");
     EXPECT_EQ(LowerCase("ÀЖİ1"), "àжi1");

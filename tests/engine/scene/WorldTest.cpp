@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/base/Log.h"
+#include "engine/scene/Layers.h"
 
 using testing::ElementsAre;
 
@@ -210,6 +211,15 @@ TEST_F(SceneTest, ABrokenSceneLeavesTheOldOneStanding) {
     EXPECT_TRUE(load->isDone);
     EXPECT_TRUE(old);
     SetLogConsole(true);
+}
+
+TEST(Layers, AMaskAnswersForNumbersOutsideIt) {
+    constexpr LayerMask k_firstAndLast = LayerBit(0) | LayerBit(31);
+    EXPECT_TRUE(Contains(k_firstAndLast, 32));
+    EXPECT_FALSE(Contains(k_firstAndLast, 33));
+    EXPECT_TRUE(Contains(k_firstAndLast, "Default"));
+    EXPECT_TRUE(Contains(k_firstAndLast, "no such layer"));
+    EXPECT_FALSE(Contains(LayerBit(0), "no such layer"));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
+#include "engine/net/Http.h"
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
@@ -37,6 +38,8 @@ struct Session {
     explicit Session(TestClock& itsClock) : clock(itsClock) {
         onStarted = Subscribe(EventRouter::Global(), [this] { hasStarted = true; },
                               std::vector<EnumValue>{BootCodes::BOOT_GameStarted});
+        // A frame may last an hour here: the server's time would be old when it arrives.
+        world.Service<Http>().AnswerAll([](const HttpRequest&) { return Http::Answer{.status = 0}; });
         LoadSceneFile("Boot");
         for (int i = 0; i < 600 && !(hasStarted && VorlaAnalytics::HasReceivedABTestData()); ++i) Frame(1 / 30.0);
         EXPECT_TRUE(hasStarted);

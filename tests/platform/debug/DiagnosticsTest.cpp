@@ -2,7 +2,9 @@
 
 #include "engine/render/TextRenderer.h"
 #include "engine/scene/World.h"
+#include "engine/ui/DebugGui.h"
 #include "platform/debug/Diagnostics.h"
+#include "platform/debug/VorlaFPSCounter.h"
 
 namespace {
 
@@ -37,6 +39,18 @@ TEST_F(FrameRate, TellsHowManyFramesCameAndTheExtremes) {
     EXPECT_EQ(text.m_colour, (Colour{0, 1, 0, 1}));
     EXPECT_EQ(diagnostics.MinFps(), 30);
     EXPECT_EQ(diagnostics.MaxFps(), 60);
+}
+
+TEST(VorlaFPSCounterTest, ShowsUpToSixtyOnceTheGameHasSettled) {
+    for (const auto& [rate, text] : {std::pair{29.2, "FPS: 30"}, {120.0, "FPS: 60"}}) {
+        World world;
+        Object::Create("counter").Add<VorlaFPSCounter>();
+        const DebugGui& gui = world.Service<DebugGui>();
+        while (world.Time().real < 2.9) world.Frame(1 / rate);
+        EXPECT_TRUE(gui.Texts().empty());
+        while (world.Time().real < 3.2) world.Frame(1 / rate);
+        EXPECT_EQ(gui.Texts(), std::vector<std::string>{text});
+    }
 }
 
 }  // namespace

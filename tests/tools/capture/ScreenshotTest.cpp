@@ -7,6 +7,8 @@
 #include "engine/input/Input.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Material.h"
+#include "engine/render/Model.h"
 #include "engine/render/Texture.h"
 #include "engine/render/Window.h"
 #include "engine/scene/World.h"
@@ -79,6 +81,25 @@ TEST_F(ScreenshotTest, OnePictureOrAFilmGoToTheNextFreeFolder) {
     EXPECT_EQ(picture->Width(), 320);
     EXPECT_EQ(picture->Height(), 180);
     EXPECT_THAT(Pictures("ScreenshotFolder"), IsEmpty());
+}
+
+TEST_F(ScreenshotTest, ShadersSeeHowFarAwayThingsAre) {
+    Camera& camera = Object::Create("Camera").Add<Camera>();
+    camera.GetObject().SetTag("MainCamera");
+    camera.m_far = 20;
+    Object& car = Object::Create("Car");
+    car.SetPosition({0, 0, 10});
+    LoadResource<Model>("CrushCarTeal")->BuildInto(car);
+    m_world.Find<Screenshot>()->renderDepthTexture = true;
+    Frames(2);
+
+    const auto* depth = std::get_if<std::shared_ptr<Texture>>(Globals::Find("_CameraDepthTexture"));
+    ASSERT_TRUE(depth);
+    const auto picture = Gfx::Target(160, 90);
+    Gfx::Blit(**depth, picture.get());
+    const std::vector<Colour32> pixels = picture->ReadPixels();
+    EXPECT_EQ(pixels[0].r, 255);
+    EXPECT_NEAR(std::ranges::min(pixels, {}, &Colour32::r).r, 120, 20);  // half way
 }
 
 TEST_F(ScreenshotTest, TheInterfaceHidesAndComesBack) {

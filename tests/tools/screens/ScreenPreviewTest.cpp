@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/render/Window.h"
 #include "platform/TestPhone.h"
 
 namespace {
@@ -18,6 +19,7 @@ TEST(ScreenPreview, DrawsAScreenWithItsSamples) {
 
     EXPECT_FALSE(PreviewScreen("NoSuchPopup", phone.File("none.png")));
     EXPECT_FALSE(phone.Has("none.png"));
+    Window::Close();  // or all tests after this one would be drawn, too
 }
 
 }  // namespace
