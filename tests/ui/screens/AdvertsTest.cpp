@@ -182,6 +182,13 @@ TEST_F(AfterRace, ACrateIsOfferedAndPaysForAFilm) {
     EXPECT_EQ(Game::AdsManager()->m_numRewardPopupsShown, 1);
 }
 
+TEST_F(AfterRace, ReturnLeadsPastTheCrate) {
+    OfferCrates();
+    ASSERT_TRUE(IsOpen(PopupNames::TimedOfferPopup));
+    player.Strike(Key::Return);
+    EXPECT_TRUE(Waits(2, [&] { return IsOnWayToRace(); }));
+}
+
 TEST_F(AfterRace, TheCrateLeavesByItselfButNotDuringItsFilm) {
     OfferCrates();
     ASSERT_TRUE(IsOpen(PopupNames::TimedOfferPopup));

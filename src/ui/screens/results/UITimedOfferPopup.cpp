@@ -72,6 +72,12 @@ void UITimedOfferPopup::OnAdWatched() {
     Close();
 }
 
+// Return was for the results, so a second one leads on instead of to a video.
+void UITimedOfferPopup::OnHasTransitionedIn() {
+    m_closeButton->Select();
+    VorlaPopupBase::OnHasTransitionedIn();
+}
+
 void UITimedOfferPopup::Close() {
     if (!IsOpen()) return;
     const auto data = m_data;

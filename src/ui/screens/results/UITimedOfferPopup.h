@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaScreenBase.h"
 #include "ui/framework/VorlaText.h"
 #include "ui/framework/VorlaToggle.h"
@@ -31,6 +32,7 @@ public:
     };
 
     void RefreshContent(const Value& payload) override;
+    void OnHasTransitionedIn() override;
     void Close() override;
     void OnFrame() override;
     void OnVideoIncentiveClicked();
@@ -40,10 +42,11 @@ public:
     float m_offerTime = 0;  // s
     Ref<Object> m_disableAdsPanel;
     Ref<VorlaToggle> m_disableAdsToggle;
+    Ref<VorlaButton> m_closeButton;
     Ref<VorlaText> m_timeRemainingText, m_premiumCurrencyText, m_vehicleCurrencyText;
     Ref<UIImage> m_vehicleCurrencyIcon, m_fillBarImage, m_vehicleCurrencyCrateIcon, m_vehicleCurrencyCrateIconBG;
-    FIELDS_AFTER(VorlaPopupBase, m_offerList, m_offerTime, m_disableAdsPanel, m_disableAdsToggle, m_timeRemainingText,
-                 m_premiumCurrencyText, m_vehicleCurrencyText, m_vehicleCurrencyIcon, m_fillBarImage,
+    FIELDS_AFTER(VorlaPopupBase, m_offerList, m_offerTime, m_disableAdsPanel, m_disableAdsToggle, m_closeButton,
+                 m_timeRemainingText, m_premiumCurrencyText, m_vehicleCurrencyText, m_vehicleCurrencyIcon, m_fillBarImage,
                  m_vehicleCurrencyCrateIcon, m_vehicleCurrencyCrateIconBG)
     METHODS(OnVideoIncentiveClicked)
 
