@@ -1,6 +1,7 @@
 #include "game/presentation/BlurVorla.h"
 
 #include <glm/geometric.hpp>
+#include <utility>
 
 #include "engine/render/Gfx.h"
 #include "engine/render/Material.h"
@@ -96,6 +97,7 @@ Camera& BlurVorla::DrawCountryApart() {
         Object& object = Object::Create("BlurSeparatePassCamera");
         m_separateCamera = &object.AddDisabled<Camera>();
         object.Add<BlurVorlaSeparatePass>();
+        m_shown = {};
     }
     if (!m_rtBlur) m_rtBlur = Gfx::Target(m_rtWidth, m_rtHeight);
     if (!m_rtBlurred) {
@@ -107,9 +109,21 @@ Camera& BlurVorla::DrawCountryApart() {
 
     Camera& apart = *m_separateCamera;
     auto& pass = *apart.Find<BlurVorlaSeparatePass>();
-    apart.m_isResting = apart.IsEnabled() && pass.m_isDrawn && Gfx::IsSoftware() && m_noBlending && IsStillRight(apart);
-    if (!apart.m_isResting) AimAtCountry(apart);
     SetValues(pass);
+    if (std::exchange(pass.m_isDrawn, false)) {
+        if (pass.m_isBlurredLater) pass.BlurByProcessor();
+        m_shown = m_asked;
+    }
+    // Without a graphics card a picture is worth keeping for some frames: blurred as it is, nobody sees that it
+    // only moves as a whole. And nobody waits for the next one while it is drawn.
+    const bool mayBeOld = Gfx::IsSoftware() && m_noBlending;
+    apart.m_isResting = apart.IsEnabled() && mayBeOld && IsStillRight(m_shown, 0.1, 6);  // boats rock, clouds drift
+    if (!apart.m_isResting) {
+        AimAtCountry(apart);
+        pass.m_isBlurredLater = mayBeOld && IsStillRight(m_shown, 0.2, 18);
+    }
+    const bool isOld = apart.m_isResting || pass.m_isBlurredLater;
+    Globals::Set("_FinalBlurView", isOld ? m_shown.view : m_asked.view);
 
     m_thisCam->m_layers = {m_blurEverything ? 0 : m_defaultCullingMaskState.mask & ~m_blurAlwaysMask.mask};
     if (!m_countryAsSky) m_countryAsSky = CheckShaderAndCreateMaterial(Shader::Find("Hidden/FarCountry"), nullptr);
@@ -119,15 +133,11 @@ Camera& BlurVorla::DrawCountryApart() {
     return apart;
 }
 
-// Without a graphics card the picture is worth keeping for some frames: blurred as it is, nobody
-// sees that it only moves as a whole.
-bool BlurVorla::IsStillRight(const Camera& country) const {
-    constexpr double k_longest = 0.1;  // s; boats rock, clouds drift
-    constexpr float k_furthest = 6;    // pixels
-    if (GetWorld().Time().real - m_countryTime > k_longest) return false;
+bool BlurVorla::IsStillRight(const Country& country, double seconds, float pixels) const {
+    if (GetWorld().Time().real - country.time > seconds) return false;
     const Vec2 corner(m_thisCam->PixelWidth(), m_thisCam->PixelHeight());
-    const Vec3 seen = country.WorldToViewport(m_thisCam->ScreenToWorld({corner, 450}));
-    return glm::length((Vec2(seen) - 1.0f) * corner) < k_furthest;
+    const Vec4 seen = country.view * Vec4(m_thisCam->ScreenToWorld({corner, 450}), 1);
+    return glm::length((Vec2(seen) / seen.w - 1.0f) / 2.0f * corner) < pixels;
 }
 
 void BlurVorla::AimAtCountry(Camera& apart) {
@@ -141,9 +151,7 @@ void BlurVorla::AimAtCountry(Camera& apart) {
     apart.m_depth = m_thisCam->m_depth - 0.5f;
     apart.m_aspect = m_thisCam->Aspect();
     apart.m_target = m_rtBlur;
-    Globals::Set("_FinalBlurView", apart.Projection() * apart.ToCamera());
-    apart.Find<BlurVorlaSeparatePass>()->m_isDrawn = false;
-    m_countryTime = GetWorld().Time().real;
+    m_asked = {apart.Projection() * apart.ToCamera(), GetWorld().Time().real};
 }
 
 Camera& BlurVorla::DrawAllAtOnce() {
@@ -233,17 +241,22 @@ bool BlurVorlaSeparatePass::CheckResources() {
 void BlurVorlaSeparatePass::OnPostRender() {
     if (!CheckResources()) return;
     m_isDrawn = true;
-    const auto spread = [this](int i) { return Spread() * static_cast<float>(i + 1) / static_cast<float>(std::max(m_blurIterations, 1)); };
-    if (!m_blurredTexture->IsTarget()) return BlurByProcessor(spread);
-    Blurred(*m_renderTexture, m_renderTexture->Width(), m_renderTexture->Height(), m_tapOffset, spread, m_blurredTexture);
+    if (m_isBlurredLater) return;
+    if (!m_blurredTexture->IsTarget()) return BlurByProcessor();
+    Blurred(*m_renderTexture, m_renderTexture->Width(), m_renderTexture->Height(), m_tapOffset,
+            [this](int i) { return SpreadOf(i); }, m_blurredTexture);
+}
+
+float BlurVorlaSeparatePass::SpreadOf(int step) const {
+    return Spread() * static_cast<float>(step + 1) / static_cast<float>(std::max(m_blurIterations, 1));
 }
 
 // Without a graphics card each step of the shaders would wait until all is drawn that was asked for before.
-void BlurVorlaSeparatePass::BlurByProcessor(const std::function<float(int)>& spread) {
+void BlurVorlaSeparatePass::BlurByProcessor() {
     int width = m_renderTexture->Width(), height = m_renderTexture->Height();
     std::vector<Colour32> picture = m_renderTexture->ReadPixels();
     for (int i = 0; i <= m_downsample; ++i) PixelBlur::Halve(picture, width, height);
-    for (int i = 0; i < std::max(m_blurIterations, 1); ++i) m_pixelBlur.Blur(picture, width, height, spread(i));
+    for (int i = 0; i < std::max(m_blurIterations, 1); ++i) m_pixelBlur.Blur(picture, width, height, SpreadOf(i));
     m_blurredTexture->SetPixels(picture);
 }
 

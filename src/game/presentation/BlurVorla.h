@@ -45,8 +45,8 @@ protected:
 class BlurVorla : public BlurSettings {
 public:
     bool m_render = true;
-    Ref<Object> m_focusTransform;     // sharp up to there,
-    float m_focusDistance = 0;        // or, without one, up to so many metres
+    Ref<Object> m_focusTransform;      // sharp up to there,
+    float m_focusDistance = 0;         // or, without one, up to so many metres
     float m_focusFadeOutDistance = 5;  // m until all is blurred
     bool m_renderSeparatePass = true;  // else one camera draws all, and the picture is blurred by its depth
     bool m_noBlending = true;          // the blurred picture lies behind all else, or is mixed in by depth
@@ -55,14 +55,14 @@ public:
     bool m_blurEverything = false;
 
     bool m_useBokeh = true;
-    float m_bokehStartSize = 0, m_bokehEndSize = 50;  // pixels of a picture 640 high, seen at 40 degrees
+    float m_bokehStartSize = 0, m_bokehEndSize = 50;           // pixels of a picture 640 high, seen at 40 degrees
     float m_bokehEndDistanceOffset = 50, m_bokehZOffset = 20;  // m
     std::shared_ptr<Material> m_bokehMaterial;
 
     int m_rtWidth = 960, m_rtHeight = 640;  // what the hidden camera draws into
     FIELDS_AFTER(BlurSettings, m_render, m_focusTransform, m_focusDistance, m_focusFadeOutDistance,
-                 m_renderSeparatePass, m_noBlending, m_blurAlwaysMask, m_blurSometimesMask, m_blurEverything, m_useBokeh,
-                 m_bokehStartSize, m_bokehEndSize, m_bokehEndDistanceOffset, m_bokehZOffset,
+                 m_renderSeparatePass, m_noBlending, m_blurAlwaysMask, m_blurSometimesMask, m_blurEverything,
+                 m_useBokeh, m_bokehStartSize, m_bokehEndSize, m_bokehEndDistanceOffset, m_bokehZOffset,
                  m_bokehMaterial, m_rtWidth, m_rtHeight)
 
     void AddBokehController(BokehController& controller);
@@ -80,7 +80,11 @@ private:
     Camera& DrawCountryApart();  // both give the camera that m_render switches
     Camera& DrawAllAtOnce();
     void AimAtCountry(Camera& apart);
-    bool IsStillRight(const Camera& country) const;  // what the hidden camera drew
+    struct Country {          // a picture of it
+        Mat4 view{1};         // from the world to its pixels
+        double time = -1000;  // s
+    };
+    bool IsStillRight(const Country& country, double seconds, float pixels) const;  // no older, no further off
     void ShowAll();  // with the race's camera, as without a blur
     void UseImageEffect(bool isUsed);
     void SetCommonValues(BlurSettings& pass) const;
@@ -90,7 +94,7 @@ private:
     LayerSet m_defaultCullingMaskState;
     std::shared_ptr<Texture> m_rtBlur, m_rtBlurred;
     std::shared_ptr<Material> m_countryAsSky;
-    double m_countryTime = 0;
+    Country m_asked, m_shown;  // of the hidden camera, and behind the race
     Ref<BlurVorlaOnRenderImage> m_onRenderImageScript;
     std::vector<Ref<BokehController>> m_allBokehControllers;
 };
@@ -101,7 +105,10 @@ public:
     float m_tapOffset = 1.5f;
     FIELDS_AFTER(BlurSettings, m_tapOffset)
     std::shared_ptr<Texture> m_renderTexture, m_blurredTexture;
-    bool m_isDrawn = false;  // since it was last asked for
+    bool m_isDrawn = false;         // since anybody looked
+    bool m_isBlurredLater = false;  // by the next frame, when nobody must wait for the picture any more
+
+    void BlurByProcessor();
 
     void OnPostRender() override;
 
@@ -109,7 +116,7 @@ protected:
     bool CheckResources() override;
 
 private:
-    void BlurByProcessor(const std::function<float(int)>& spread);
+    float SpreadOf(int step) const;
     PixelBlur m_pixelBlur;
 };
 
