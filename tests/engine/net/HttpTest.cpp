@@ -1,16 +1,14 @@
 #include <gmock/gmock.h>
 #include <httplib.h>
-#include <netinet/in.h>
 #include <openssl/x509.h>
 #include <sys/resource.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include <atomic>
 #include <thread>
 
 #include "engine/net/Http.h"
 #include "engine/net/HttpListener.h"
+#include "engine/net/LoopbackSocket.h"
 #include "engine/scene/World.h"
 
 using testing::HasSubstr;
@@ -103,24 +101,15 @@ struct Cost {
 class BadServer {
 public:
     BadServer(bool accepts, std::string text, size_t piece, std::chrono::milliseconds pause) {
-        m_socket = socket(AF_INET, SOCK_STREAM, 0);
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        bind(m_socket, reinterpret_cast<sockaddr*>(&address), sizeof address);
-        listen(m_socket, 0);
-        socklen_t size = sizeof address;
-        getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
-        m_port = ntohs(address.sin_port);
         if (!accepts) {  // whoever comes after these finds no room
             for (int& client : m_clients) {
                 client = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
-                connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address);
+                connect(client, m_socket.Address(), sizeof(sockaddr_in));
             }
             return;
         }
         m_thread = std::thread([=, this, text = std::move(text)] {
-            const int client = accept(m_socket, nullptr, nullptr);
+            const int client = m_socket.Accept();
             for (size_t sent = 0; sent < text.size() && !m_isOver; sent += piece) {
                 if (send(client, text.data() + sent, std::min(piece, text.size() - sent), MSG_NOSIGNAL) < 0) break;
                 std::this_thread::sleep_for(pause);
@@ -131,17 +120,17 @@ public:
     }
     ~BadServer() {
         m_isOver = true;
-        shutdown(m_socket, SHUT_RDWR);
+        m_socket.Stop();
         if (m_thread.joinable()) m_thread.join();
         for (const int client : m_clients) {
             if (client) close(client);
         }
-        close(m_socket);
     }
-    int m_port = 0;
+    int Port() const { return m_socket.Port(); }
 
 private:
-    int m_socket, m_clients[3] = {};
+    LoopbackSocket m_socket{0};
+    int m_clients[3] = {};
     std::atomic<bool> m_isOver = false;
     std::thread m_thread;
 };
@@ -157,11 +146,11 @@ TEST_F(HttpTest, NoServerHoldsUpAFrame) {
     Fetch({.url = Address(refusing)});  // the library wakes up
     for (const auto& [name, url] : std::vector<std::pair<std::string, std::string>>{
              {"refuses", Address(refusing)},
-             {"has no room", Address(full.m_port)},
-             {"is silent", Address(silent.m_port)},
-             {"sends byte by byte", Address(slow.m_port)},
-             {"threatens with 100 MB", Address(large.m_port)},
-             {"sends 100 MB", Address(endless.m_port)},
+             {"has no room", Address(full.Port())},
+             {"is silent", Address(silent.Port())},
+             {"sends byte by byte", Address(slow.Port())},
+             {"threatens with 100 MB", Address(large.Port())},
+             {"sends 100 MB", Address(endless.Port())},
              {"has no name", "http://nobody.invalid/"}}) {
         long waits = 0;
         double longest = 0;

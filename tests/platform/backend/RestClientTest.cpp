@@ -1,8 +1,5 @@
 // The client of the game's server against a real one on this machine, which can also be slow, cut off or gone.
 #include <gmock/gmock.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include <atomic>
 #include <mutex>
@@ -12,6 +9,7 @@
 #include "engine/base/Codes.h"
 #include "engine/base/Json.h"
 #include "engine/device/Device.h"
+#include "engine/net/LoopbackSocket.h"
 #include "engine/scene/World.h"
 #include "platform/TestPhone.h"
 #include "platform/backend/VorlaBackend_RESTAPI.h"
@@ -42,23 +40,14 @@ const std::string k_late = "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\n{}";
 class SmallServer {
 public:
     using Answer = std::function<std::string(const Heard&)>;
-    explicit SmallServer(Answer answer) : m_answer(std::move(answer)), m_socket(socket(AF_INET, SOCK_STREAM, 0)) {
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        bind(m_socket, reinterpret_cast<sockaddr*>(&address), sizeof address);
-        listen(m_socket, 8);
-        socklen_t size = sizeof address;
-        getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
-        m_port = ntohs(address.sin_port);
+    explicit SmallServer(Answer answer) : m_answer(std::move(answer)) {
         m_thread = std::thread([this] { Serve(); });
     }
     ~SmallServer() {
-        shutdown(m_socket, SHUT_RDWR);
+        m_socket.Stop();
         m_thread.join();
-        close(m_socket);
     }
-    std::string Url() const { return "http://127.0.0.1:" + std::to_string(m_port) + "/"; }
+    std::string Url() const { return "http://127.0.0.1:" + std::to_string(m_socket.Port()) + "/"; }
     bool IsSilent() const { return m_isSilent; }
     std::vector<Heard> Requests(const std::string& path) {
         const std::lock_guard lock(m_mutex);
@@ -71,7 +60,7 @@ public:
 
 private:
     void Serve() {
-        for (int client; (client = accept(m_socket, nullptr, nullptr)) >= 0; close(client)) {
+        for (int client; (client = m_socket.Accept()) >= 0; close(client)) {
             std::string text;
             char block[4096];
             size_t end = std::string::npos, size = 0;
@@ -99,7 +88,7 @@ private:
         }
     }
     Answer m_answer;
-    int m_socket, m_port = 0;
+    LoopbackSocket m_socket{8};
     std::atomic<bool> m_isSilent = false;
     std::mutex m_mutex;
     std::vector<Heard> m_heard;
