@@ -112,8 +112,9 @@ Camera& BlurVorla::DrawCountryApart() {
     SetValues(pass);
     // Without a graphics card a picture is worth keeping for some frames: blurred as it is, nobody sees that it
     // only moves as a whole. And nobody waits for the next one, which is drawn and blurred meanwhile.
-    const bool mayBeOld = Gfx::IsSoftware() && m_noBlending, mayWait = mayBeOld && IsStillRight(m_shown, 0.2, 18);
-    if (pass.m_isDrawn && (++m_framesSinceAsked == 2 || !mayWait || !pass.IsBlurring())) {
+    const bool mayBeOld = Gfx::IsSoftware() && m_noBlending;
+    const auto mayWait = [&] { return mayBeOld && IsStillRight(m_shown, 0.2, 18); };
+    if (pass.m_isDrawn && (++m_framesSinceAsked == 2 || !pass.IsBlurring() || !mayWait())) {
         pass.Show();
         pass.m_isDrawn = false;
         m_shown = m_asked;
@@ -123,7 +124,7 @@ Camera& BlurVorla::DrawCountryApart() {
     if (!apart.m_isResting) {
         AimAtCountry(apart);
         m_framesSinceAsked = 0;
-        pass.m_isShownLater = mayWait;
+        pass.m_isShownLater = mayWait();
     }
     const bool isOld = apart.m_isResting || pass.m_isShownLater;
     Globals::Set("_FinalBlurView", isOld ? m_shown.view : m_asked.view);
