@@ -132,7 +132,7 @@ TEST_F(Controls, ARowMakesRoomForLongerWordsInTheSameFrame) {
 
 TEST_F(Controls, RowsWaitWhileNobodySeesThem) {
     Show(
-        "<group name='page' class='Canvas'><layout name='row' at='tl 0 0 400 100'>"
+        "<group name='page' at='fill' class='Canvas'><layout name='row' at='tl 0 0 400 100'>"
         "<image name='a' size='50 20'/><image name='b' size='50 20'/></layout></group>");
     const auto grow = [&](float width) {
         RectOf(player.Find("a")).SetSize({width, 20});
