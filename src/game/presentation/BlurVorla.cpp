@@ -235,7 +235,8 @@ void BlurVorla::PlaceBokeh() {
 // --- BlurVorlaSeparatePass
 
 bool BlurVorlaSeparatePass::CheckResources() {
-    return m_renderTexture && m_blurredTexture && BlurSettings::CheckResources();
+    const bool isOnCard = m_blurredTexture && m_blurredTexture->IsTarget();
+    return m_renderTexture && m_blurredTexture && (!isOnCard || BlurSettings::CheckResources());
 }
 
 void BlurVorlaSeparatePass::OnPostRender() {
