@@ -288,7 +288,7 @@ void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projecti
         const Mat4* toWorld = renderer->IsInWorldSpace() ? &k_inWorld : &renderer->GetObject().ToWorld();
         if (isSeen && !renderer->IsMeshRebuilt()) {
             const float nearest = std::max(distance - glm::length(bounds.extent), camera.m_near);
-            mesh = &mesh->Coarser(detail * (camera.m_isOrthographic ? 1 : nearest) / glm::length(Vec3((*toWorld)[0])));
+            mesh = &mesh->Coarser(detail * material.GetShader()->Coarse() * (camera.m_isOrthographic ? 1 : nearest) / glm::length(Vec3((*toWorld)[0])));
         }
         if (queue <= k_skyQueue) {
             // Near things hide far ones and spare their pixels, so distance counts roughly; within a

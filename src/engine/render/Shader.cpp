@@ -116,6 +116,7 @@ std::shared_ptr<Shader> Shader::Parse(std::string name, const std::string& text)
         else if (key == "RenderType" && &pass != &defaults) pass.renderType = value;
         else if (key == "RenderType") shader->m_renderType = value;
         else if (key == "Queue" && &pass == &defaults) shader->m_queue = std::stoi(value);
+        else if (key == "Coarse" && &pass == &defaults) shader->m_coarse = std::stof(value);
         else if (key == "Vertex") (&pass == &defaults ? vertex : pass.vertex) = value;
         else throw std::runtime_error("there is no setting '" + key + "'");
     };

@@ -17,6 +17,7 @@ struct Program;
 //
 //   RenderType = Opaque            (what replacement shaders ask for)
 //   Queue = 2000                   (above 2500 drawn far to near, after the sky)
+//   Coarse = 1                     (what hides details is drawn from meshes so many times coarser)
 //   Blend = None   Cull = Back   DepthWrite = On   DepthTest = On   ColourWrite = On
 //   Vertex = Scene                 (shaders/Scene.vert; Screen for full-screen copies, Flat for the interface)
 //   --- pass 0
@@ -37,6 +38,7 @@ public:
     const std::string& GetName() const { return m_name; }
     const std::string& RenderType() const { return m_renderType; }
     int Queue() const { return m_queue; }
+    float Coarse() const { return m_coarse; }
     bool HasPass(int number) const;
     int PassCount() const { return static_cast<int>(m_passes.size()); }
     int PassNumber(int index) const { return m_passes[static_cast<size_t>(index)]->number; }
@@ -64,6 +66,7 @@ private:
 
     std::string m_name, m_renderType = "Opaque";
     int m_queue = 2000;
+    float m_coarse = 1;
     std::vector<std::unique_ptr<Pass>> m_passes;
     std::vector<Name> m_values;
 };

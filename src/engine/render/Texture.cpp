@@ -139,16 +139,22 @@ void Texture::SetPixels(std::span<const Colour32> pixels) {
         throw std::invalid_argument("a picture needs width x height pixels");
     }
     m_packed.reset();
+    TakeFreshMemory();
     m_pixels.assign(pixels.begin(), pixels.end());
     m_patches.clear();
+}
+
+void Texture::TakeFreshMemory() {
+    if (m_isTarget) return;
+    Device::FreeLater(Device::Thing::Texture, m_id);
+    m_id = 0;
 }
 
 void Texture::SetAlpha(std::span<const uint8_t> pixels) {
     if (m_format != TextureFormat::A8 || pixels.size() != static_cast<size_t>(m_width) * static_cast<size_t>(m_height)) {
         throw std::invalid_argument("an A8 picture needs width x height pixels");
     }
-    Device::FreeLater(Device::Thing::Texture, m_id);
-    m_id = 0;
+    TakeFreshMemory();
     m_pixels.clear();
     m_patches.clear();
     m_alpha.assign(pixels.begin(), pixels.end());

@@ -52,7 +52,7 @@ public:
     bool LoadImage(std::span<const std::byte> file);
     void SetPixels(std::span<const Colour32> pixels);  // the whole picture
     void SetPixels(int x, int y, int width, int height, std::span<const Colour32> pixels);
-    // Of one whose format is A8. It gets fresh memory, so nobody waits until the last picture is drawn with.
+    // Of one whose format is A8.
     void SetAlpha(std::span<const uint8_t> pixels);
     // What it shows now, a smaller copy with each mip level.
     std::vector<Colour32> ReadPixels(int mipLevel = 0) const;
@@ -71,6 +71,7 @@ private:
     Texture();
     bool IsStale() const { return !m_id || !m_pixels.empty() || !m_patches.empty() || m_hasNewSettings; }
     void FinishLoading() const;  // before anybody looks at the pixels
+    void TakeFreshMemory();      // for a new picture, or its upload waits until the last one is drawn with
 
     std::string m_name;
     int m_width = 0, m_height = 0;

@@ -11,6 +11,7 @@
 
 #include "engine/render/inside/Device.h"
 #include "engine/render/Gfx.h"
+#include "engine/render/PixelReader.h"
 
 namespace {
 
@@ -20,6 +21,8 @@ constexpr float k_mostPixels = 2560 * 1440, k_mostSoftwarePixels = 1280 * 720;
 
 SDL_Window* g_window = nullptr;
 SDL_GLContext g_context = nullptr;
+SDL_Window* g_windowBeside = nullptr;  // never seen; a context needs one, and another than the game's
+SDL_GLContext g_contextBeside = nullptr;
 
 // Where the picture lies in a window of another shape: as large as fits, in the middle.
 struct Place {
@@ -73,6 +76,11 @@ void Window::OpenOffscreen(int width, int height) {
 }
 
 void Window::Close() {
+    PixelReader::StopThread();
+    if (g_contextBeside) SDL_GL_DeleteContext(g_contextBeside);
+    if (g_windowBeside) SDL_DestroyWindow(g_windowBeside);
+    g_contextBeside = nullptr;
+    g_windowBeside = nullptr;
     if (g_context) {
         Device::Stop();
         SDL_GL_DeleteContext(g_context);
@@ -84,6 +92,21 @@ void Window::Close() {
 }
 
 bool Window::IsOpen() { return g_context != nullptr; }
+
+bool Window::OpenBeside() {
+    if (!IsOpen()) return false;
+    if (g_windowBeside) return g_contextBeside != nullptr;
+    g_windowBeside = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    if (!g_windowBeside) return false;
+    SDL_GL_MakeCurrent(g_window, g_context);
+    SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
+    g_contextBeside = SDL_GL_CreateContext(g_windowBeside);
+    SDL_GL_MakeCurrent(g_window, g_context);
+    return g_contextBeside != nullptr;
+}
+
+void Window::EnterBeside() { SDL_GL_MakeCurrent(g_windowBeside, g_contextBeside); }
+void Window::LeaveBeside() { SDL_GL_MakeCurrent(nullptr, nullptr); }
 
 Vec2 Window::FittingPicture() {
     int width = Gfx::ScreenWidth(), height = Gfx::ScreenHeight();

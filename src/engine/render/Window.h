@@ -30,4 +30,11 @@ public:
     static void SetVerticalSync(int refreshes);
     // From window coordinates (y down, as the mouse reports them) to the picture's pixels (y up).
     static Vec2 ToScreen(Vec2 inWindow);
+
+private:
+    friend class PixelReader;
+    // A second context, with the same textures, for a thread that enters it.
+    static bool OpenBeside();  // false: there can be none
+    static void EnterBeside();
+    static void LeaveBeside();
 };

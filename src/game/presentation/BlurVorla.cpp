@@ -110,19 +110,23 @@ Camera& BlurVorla::DrawCountryApart() {
     Camera& apart = *m_separateCamera;
     auto& pass = *apart.Find<BlurVorlaSeparatePass>();
     SetValues(pass);
-    if (std::exchange(pass.m_isDrawn, false)) {
-        if (pass.m_isBlurredLater) pass.BlurByProcessor();
+    // Without a graphics card a picture is worth keeping for some frames: blurred as it is, nobody sees that it
+    // only moves as a whole. And nobody waits for the next one, which is drawn and blurred meanwhile.
+    const bool mayBeOld = Gfx::IsSoftware() && m_noBlending;
+    const auto mayWait = [&] { return mayBeOld && IsStillRight(m_shown, 0.2, 18); };
+    if (pass.m_isDrawn && (++m_framesSinceAsked == 2 || !pass.IsBlurring() || !mayWait())) {
+        pass.Show();
+        pass.m_isDrawn = false;
         m_shown = m_asked;
     }
-    // Without a graphics card a picture is worth keeping for some frames: blurred as it is, nobody sees that it
-    // only moves as a whole. And nobody waits for the next one while it is drawn.
-    const bool mayBeOld = Gfx::IsSoftware() && m_noBlending;
-    apart.m_isResting = apart.IsEnabled() && mayBeOld && IsStillRight(m_shown, 0.1, 6);  // boats rock, clouds drift
+    apart.m_isResting = apart.IsEnabled() && mayBeOld &&
+                        (pass.IsBlurring() || IsStillRight(m_shown, 0.1, 6));  // boats rock, clouds drift
     if (!apart.m_isResting) {
         AimAtCountry(apart);
-        pass.m_isBlurredLater = mayBeOld && IsStillRight(m_shown, 0.2, 18);
+        m_framesSinceAsked = 0;
+        pass.m_isShownLater = mayWait();
     }
-    const bool isOld = apart.m_isResting || pass.m_isBlurredLater;
+    const bool isOld = apart.m_isResting || pass.m_isShownLater;
     Globals::Set("_FinalBlurView", isOld ? m_shown.view : m_asked.view);
 
     m_thisCam->m_layers = {m_blurEverything ? 0 : m_defaultCullingMaskState.mask & ~m_blurAlwaysMask.mask};
@@ -242,23 +246,28 @@ bool BlurVorlaSeparatePass::CheckResources() {
 void BlurVorlaSeparatePass::OnPostRender() {
     if (!CheckResources()) return;
     m_isDrawn = true;
-    if (m_isBlurredLater) return;
-    if (!m_blurredTexture->IsTarget()) return BlurByProcessor();
-    Blurred(*m_renderTexture, m_renderTexture->Width(), m_renderTexture->Height(), m_tapOffset,
-            [this](int i) { return SpreadOf(i); }, m_blurredTexture);
+    const auto spread = [this](int step) { return SpreadOf(step); };
+    if (m_blurredTexture->IsTarget()) {
+        Blurred(*m_renderTexture, m_renderTexture->Width(), m_renderTexture->Height(), m_tapOffset, spread, m_blurredTexture);
+        return;
+    }
+    // Without a graphics card each step of the shaders would wait until all is drawn that was asked for before.
+    m_reader.Start(m_renderTexture, [this](std::vector<Colour32>& picture) { BlurByProcessor(picture); });
+    if (!m_isShownLater) Show();
+}
+
+void BlurVorlaSeparatePass::Show() {
+    if (IsBlurring()) m_blurredTexture->SetPixels(m_reader.Take());
 }
 
 float BlurVorlaSeparatePass::SpreadOf(int step) const {
     return Spread() * static_cast<float>(step + 1) / static_cast<float>(std::max(m_blurIterations, 1));
 }
 
-// Without a graphics card each step of the shaders would wait until all is drawn that was asked for before.
-void BlurVorlaSeparatePass::BlurByProcessor() {
+void BlurVorlaSeparatePass::BlurByProcessor(std::vector<Colour32>& picture) {
     int width = m_renderTexture->Width(), height = m_renderTexture->Height();
-    std::vector<Colour32> picture = m_renderTexture->ReadPixels();
     for (int i = 0; i <= m_downsample; ++i) PixelBlur::Halve(picture, width, height);
     for (int i = 0; i < std::max(m_blurIterations, 1); ++i) m_pixelBlur.Blur(picture, width, height, SpreadOf(i));
-    m_blurredTexture->SetPixels(picture);
 }
 
 // --- BlurVorlaOnRenderImage

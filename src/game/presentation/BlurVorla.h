@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/Enum.h"
+#include "engine/render/PixelReader.h"
 #include "engine/scene/Layers.h"
 #include "game/presentation/PixelBlur.h"
 #include "game/presentation/PostEffects.h"
@@ -95,6 +96,7 @@ private:
     std::shared_ptr<Texture> m_rtBlur, m_rtBlurred;
     std::shared_ptr<Material> m_countryAsSky;
     Country m_asked, m_shown;  // of the hidden camera, and behind the race
+    int m_framesSinceAsked = 0;
     Ref<BlurVorlaOnRenderImage> m_onRenderImageScript;
     std::vector<Ref<BokehController>> m_allBokehControllers;
 };
@@ -105,10 +107,11 @@ public:
     float m_tapOffset = 1.5f;
     FIELDS_AFTER(BlurSettings, m_tapOffset)
     std::shared_ptr<Texture> m_renderTexture, m_blurredTexture;
-    bool m_isDrawn = false;         // since anybody looked
-    bool m_isBlurredLater = false;  // by the next frame, when nobody must wait for the picture any more
+    bool m_isDrawn = false;       // since anybody looked
+    bool m_isShownLater = false;  // by a Show, when the processor has blurred it beside some frames
 
-    void BlurByProcessor();
+    bool IsBlurring() const { return m_reader.IsStarted(); }
+    void Show();
 
     void OnPostRender() override;
 
@@ -117,7 +120,9 @@ protected:
 
 private:
     float SpreadOf(int step) const;
+    void BlurByProcessor(std::vector<Colour32>& picture);
     PixelBlur m_pixelBlur;
+    PixelReader m_reader;  // last: when it ends, it waits for the blur
 };
 
 // On the race's camera: mixes the blurred picture in by depth.

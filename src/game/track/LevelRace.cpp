@@ -183,6 +183,7 @@ void Level::PutTruckOnStart() {
     if (m_stageInfo) SetupOpponent();
     if (m_truckController) Place(*m_truckController, false, {k_startX, m_truckController->m_spawnHeight});
     GetWorld().Service<Physics>().StartAfresh();
+    GetWorld().RestartSteps();  // or it would have settled for a step more or less by the start
 }
 
 // --- The run

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/base/Clock.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/Ids.h"
 #include "foundation/EventCodes.h"
@@ -293,7 +294,7 @@ void ICloudProfileManager::Push() {
     else
         VorlaLoggingController::LogError("CLOUDPREFS WriteToCloud No active user!");
     m_profile["device"] = VorlaCore::VendorIdentifier();
-    m_profile["timeStamp"] = FormatDouble(LastLocalWrite());
+    m_profile["timeStamp"] = FormatDouble(UtcNow().ToUnixSeconds());  // asking the file would wait for the disk
     m_profile["saveId"] = m_saveId;
     m_profile[k_phone] = PhoneName();
     m_profile[k_game] = VorlaCore::GetBundleVersion();

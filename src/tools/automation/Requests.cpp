@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/Codes.h"
+#include "engine/base/Random.h"
 #include "engine/input/Input.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Texture.h"
@@ -437,6 +438,7 @@ private:
 
     // Nobody goes to the screen that he is on: it only opens anew, for the new stage.
     static void OpenRace() {
+        TheRandom().Seed(1);  // what breaks in this race flies apart as it did in the last
         ClosePopups();  // those that came meanwhile, such as the terms at a first start
         VorlaScreenBase* screen = Game::ScreenManager()->CurrentScreen();
         if (screen && screen->ScreenName() == ScreenNames::RaceScreen) {

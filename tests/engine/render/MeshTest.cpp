@@ -5,6 +5,7 @@
 #include "engine/render/Beach.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
+#include "engine/render/PixelReader.h"
 #include "engine/render/SkinnedMeshRenderer.h"
 
 namespace {
@@ -156,6 +157,19 @@ TEST(Texture, TemporaryOnesLastUntilTheFrameEnds) {
     const auto third = Gfx::Temp(64, 64);
     EXPECT_TRUE(third == first || third == second);
     Gfx::Release(third);
+}
+
+TEST(Texture, IsReadBesideTheFrames) {
+    Window::OpenOffscreen(200, 100);
+    const auto target = Gfx::Target(64, 32);
+    PixelReader reader;
+    Gfx::Clear(target.get(), {1, 0, 0, 1});
+    reader.Start(target);
+    Gfx::Clear(Gfx::Screen().get(), {0, 1, 0, 1});
+    EXPECT_EQ(reader.Take(), std::vector<Colour32>(64 * 32, {255, 0, 0, 255}));
+    Gfx::Clear(target.get(), {0, 0, 1, 1});
+    reader.Start(target, [](std::vector<Colour32>& pixels) { pixels.resize(1); });
+    EXPECT_EQ(reader.Take(), (std::vector<Colour32>{{0, 0, 255, 255}}));
 }
 
 }  // namespace

@@ -255,16 +255,17 @@ TEST(PlayedGame, TheSameScriptIsTheSameRaceHoweverSlowTheClientIs) {
     std::vector<std::string> ends;
     for (const useconds_t pause : {0, 30'000}) {
         RunningGame game;
-        game.Call("StartStage", {{"stage", "Tropical02"}, {"truck", "Micro"}});
+        if (pause > 0) game.WaitFor("Popup", "TermsOfServicePopup");  // by then another race stands ready
+        game.Call("StartStage", {{"stage", "Canyon11"}, {"truck", "Tank"}});  // where much is broken
         for (int press = 0; press < 5; ++press) {
             game.Hold("gas");
             usleep(pause);
-            game.Frames(50);
+            game.Frames(200);
             game.LetGo("gas");
             usleep(pause);
             game.Frames(7);
         }
-        ends.push_back(game.Fact("RaceTime") + " s, " + game.Fact("StageDistance") + " m");
+        ends.push_back(game.Fact("RaceTime") + " s, " + game.Fact("Distance") + " m");
     }
     EXPECT_EQ(ends[0], ends[1]);
 }

@@ -1,9 +1,12 @@
 // What players do with the screens of a race: in order, too fast, and with two fingers.
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <deque>
 #include <random>
+#include <thread>
 
+#include "engine/base/Files.h"
 #include "engine/ui/UIControls.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/GameSettings.h"
@@ -70,6 +73,16 @@ TEST_F(RaceScreens, SwitchesOfThePauseShowTheSettingsAndDontWriteThem) {
     player.Press("sfxToggle");
     EXPECT_EQ(settings.MusicVolume(), 1);
     EXPECT_EQ(settings.SfxVolume(), 0);
+}
+
+TEST_F(RaceScreens, CrossingTheFinishLineWaitsForNoDisk) {
+    using namespace std::chrono;
+    Drive(1);
+    WriteLater("slow", [] { std::this_thread::sleep_for(milliseconds(1000)); });
+    const auto start = steady_clock::now();
+    Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+    ASSERT_TRUE(Waits(0.2, [&] { return Truck().HasFinished(); }));
+    EXPECT_LT(steady_clock::now() - start, milliseconds(700));
 }
 
 TEST_F(RaceScreens, WhoPausesOnTheFinishLineMayStartAgain) {

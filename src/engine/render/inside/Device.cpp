@@ -374,24 +374,42 @@ std::vector<Colour32> Device::Read(const Texture& texture, int mipLevel) {
     return pixels;
 }
 
-void Device::Read(const Texture& texture, int mipLevel, std::vector<Colour32>& pixels) {
-    auto& read = const_cast<Texture&>(texture);
-    if (read.IsStale()) Upload(read);
-    Resolve(texture);
-    const int width = std::max(1, texture.m_width >> mipLevel), height = std::max(1, texture.m_height >> mipLevel);
+static void ReadFrame(unsigned id, int mipLevel, int width, int height, std::vector<Colour32>& pixels) {
     pixels.resize(static_cast<size_t>(width * height));
     GLint before = 0;
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
     unsigned frame = 0;
     glGenFramebuffers(1, &frame);
     glBindFramebuffer(GL_FRAMEBUFFER, frame);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.m_id, mipLevel);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, id, mipLevel);
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(before));
     glDeleteFramebuffers(1, &frame);
+}
+
+void Device::Read(const Texture& texture, int mipLevel, std::vector<Colour32>& pixels) {
+    auto& read = const_cast<Texture&>(texture);
+    if (read.IsStale()) Upload(read);
+    Resolve(texture);
+    ReadFrame(texture.m_id, mipLevel, std::max(1, texture.m_width >> mipLevel), std::max(1, texture.m_height >> mipLevel), pixels);
     if (texture.m_format == TextureFormat::A8) {
         for (Colour32& pixel : pixels) pixel = {255, 255, 255, pixel.r};
     }
+}
+
+void* Device::MarkDrawn(Texture& target) {
+    if (target.IsStale()) Upload(target);
+    Resolve(target);
+    const GLsync mark = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    glFlush();
+    return mark;
+}
+
+void Device::ReadWhenDrawn(const Texture& target, void* mark, std::vector<Colour32>& pixels) {
+    const auto drawn = static_cast<GLsync>(mark);
+    glClientWaitSync(drawn, 0, 1'000'000'000);
+    glDeleteSync(drawn);
+    ReadFrame(target.m_id, 0, target.m_width, target.m_height, pixels);
 }
 
 Texture& Device::White() {

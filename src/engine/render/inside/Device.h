@@ -77,6 +77,9 @@ public:
     static void Clear(const Colour* colour, bool hasDepth);
     static std::vector<Colour32> Read(const Texture& texture, int mipLevel);
     static void Read(const Texture& texture, int mipLevel, std::vector<Colour32>& pixels);  // spares new memory
+    // For a thread with a context of its own: reads a target as soon as all is drawn that was asked for before the mark.
+    static void* MarkDrawn(Texture& target);
+    static void ReadWhenDrawn(const Texture& target, void* mark, std::vector<Colour32>& pixels);
 
     static void SetFrame(const FrameValues& values);
     // States, program and uniforms of a pass. `main` stands in for "_MainTex". False when the pass can't be drawn.
