@@ -239,8 +239,8 @@ void BlurVorla::PlaceBokeh() {
 // --- BlurVorlaSeparatePass
 
 bool BlurVorlaSeparatePass::CheckResources() {
-    const bool isOnCard = m_blurredTexture && m_blurredTexture->IsTarget();
-    return m_renderTexture && m_blurredTexture && (!isOnCard || BlurSettings::CheckResources());
+    if (!m_renderTexture || !m_blurredTexture) return false;
+    return !m_blurredTexture->IsTarget() || BlurSettings::CheckResources();  // or the processor blurs
 }
 
 void BlurVorlaSeparatePass::OnPostRender() {
