@@ -54,8 +54,10 @@ void UILevelSelectScreen::Prepare(Component& opener) {
     const StageInfo* stage = Game::SetLibrary() ? Game::SetLibrary()->GetPendingStageUnlock() : nullptr;
     if (!stage) stage = LoadedStage();
     if (!stage) return;
-    opener.StartRoutine(ResourceManager::LoadResourceAsync<Texture>(
-        stage->LevelImageName(), false, [](const std::shared_ptr<Texture>& picture) { picture->Prepare(); }));
+    const auto prepare = [](const std::shared_ptr<Texture>& picture) {
+        if (picture) picture->Prepare();
+    };
+    opener.StartRoutine(ResourceManager::LoadResourceAsync<Texture>(stage->LevelImageName(), false, prepare));
 }
 
 void UILevelSelectScreen::RefreshContent(const Value& payload) {
