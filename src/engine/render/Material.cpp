@@ -39,13 +39,6 @@ void ShaderValues::Set(Name name, ShaderValue value) {
     m_version = NextVersion();
 }
 
-void ShaderValues::PreparePictures() const {
-    for (const auto& [index, value] : m_values) {
-        const auto* picture = std::get_if<std::shared_ptr<Texture>>(&value);
-        if (picture && *picture) (*picture)->Prepare();
-    }
-}
-
 Material::Material(std::shared_ptr<Shader> shader, std::string name) : m_name(std::move(name)) {
     SetShader(std::move(shader));
 }

@@ -11,7 +11,6 @@ COMPONENT(MeshRenderer)
 void Renderer::SetSharedMaterial(std::shared_ptr<Material> material) {
     m_material = std::move(material);
     m_isMaterialOwn = false;
-    if (m_material && IsRunning()) m_material->Values().PreparePictures();
 }
 
 Material& Renderer::GetMaterial() {
@@ -36,7 +35,6 @@ void Renderer::OnEnable() {
     auto& all = GetWorld().Service<Graphics>().m_renderers;
     m_place = all.size();
     all.push_back(this);
-    if (m_material) m_material->Values().PreparePictures();
 }
 
 void Renderer::OnDisable() {

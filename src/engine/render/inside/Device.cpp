@@ -429,7 +429,6 @@ void Device::Bind(int unit, const Texture* texture, bool isCubemap) {
     // A cubemap where a picture is wanted, or the other way round, would read as garbage.
     if (!texture || texture->m_isCubemap != isCubemap) texture = isCubemap ? &BlackCube() : &White();
     auto& bound = const_cast<Texture&>(*texture);
-    bound.m_isSeen = true;
     if (bound.IsStale()) Upload(bound);
     Resolve(bound);
     const auto slot = static_cast<size_t>(unit);

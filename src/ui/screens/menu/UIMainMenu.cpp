@@ -45,7 +45,7 @@ void UIMainMenu::OnWillTransitionIn() {
 
 void UIMainMenu::OnHasTransitionedIn() {
     VorlaScreenBase::OnHasTransitionedIn();
-    UILevelSelectScreen::Prepare(*this);
+    UILevelSelectScreen::Prepare();
 }
 
 // There is nothing behind the menu, but the pedals get the arrow keys back.
