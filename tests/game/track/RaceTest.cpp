@@ -49,6 +49,14 @@ TEST(Race, SoftGroundSlowsTheTruck) {
     EXPECT_LT(metres["Mud"], 0.8f * metres["Tarmac"]);
 }
 
+TEST(Race, WhoeverBacksUpOnALiftKeepsHisMascot) {
+    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[40,0,0]] }, { "type": "SeeSawSmash" }, { "type": "FinishLine" } ] })", "Skidoo");
+    while (race.X() < 44) race.Step(true, false);
+    for (int i = 0; i < 200; ++i) race.Step(true, false);  // against the gate
+    for (int i = 0; i < 150; ++i) race.Step(false, true);
+    EXPECT_FALSE(race.GetLevel().PlayerIsDead());
+}
+
 TEST(Race, PropsFarAheadStayWhileThePlayerWaits) {
     TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[100,0,0]] }, { "hill": [[0,0,0],[100,0,0]] }, { "hill": [[0,0,0],[100,0,0]] },
                                       { "hill": [[0,0,0],[100,0,0]], "props": [["Crate",50,0.01]] }, { "type": "FinishLine" } ] })", "Micro");
