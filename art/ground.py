@@ -1,13 +1,14 @@
 """The looks of the ground: python3 art/ground.py [Tropical ...]   writes <Environment>Tile<Surface>.png
 
 A picture holds 6 m of the track, which repeat. From above: the ground's top, 12 m across with the far edge first and two lanes
-3.9 m beside the middle, then 3 m of the side that looks at the camera; below that its last row goes on.
+3.9 m beside the middle, then 3 m of the side that looks at the camera; below that its last row goes on. The top is only ever
+seen at a flat angle, so a quarter of its rows is enough.
 """
 import math, random, sys
 from palette import STAGES
 from svg import write
 
-LONG, ACROSS, DEEP, SCALE = 6, 12, 3, 128           # metres, pixels a metre
+LONG, ACROSS, DEEP, SCALE, FLAT = 6, 12, 3, 128, 4  # metres, pixels a metre, metres across in the space of one
 LANES, HALF = (-3.9, 3.9), 1.65
 
 # lane, verge, lip, soil, deep soil; what a surface keeps of the stage is None.
@@ -137,5 +138,7 @@ def front(stage, surface):
 if __name__ == "__main__":
     for stage in sys.argv[1:] or STAGES:
         for surface in LOOKS:
-            body = SOFT + top(stage, surface) + f'<svg y="{ACROSS}" width="{LONG}" height="{DEEP}">{front(stage, surface)}</svg>'
-            write(f"{stage}Tile{surface}", body, LONG, ACROSS + DEEP, SCALE, 128, "ground")
+            high = ACROSS / FLAT
+            body = (SOFT + f'<svg width="{LONG}" height="{high}" viewBox="0 0 {LONG} {ACROSS}" preserveAspectRatio="none">{top(stage, surface)}</svg>'
+                    + f'<svg y="{high}" width="{LONG}" height="{DEEP}">{front(stage, surface)}</svg>')
+            write(f"{stage}Tile{surface}", body, LONG, high + DEEP, SCALE, 128, "ground")

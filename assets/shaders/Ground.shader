@@ -1,4 +1,4 @@
-// Hills. The picture holds the top (upper four fifths, far edge first) and the front below it.
+// Hills. The picture holds the top (upper half, far edge first) and the front below it.
 RenderType = Opaque   Queue = 2000   Vertex = Ground
 
 --- pass 0

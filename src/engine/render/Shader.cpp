@@ -205,7 +205,11 @@ Program* Shader::ProgramOf(Pass& pass, const Pass* vertexStage) {
     for (const auto& [stage, program] : pass.programs) {
         if (stage == vertexStage) return program.get();
     }
+    // Shaders that differ only in their settings share a program, which takes a driver a megabyte.
+    static auto& linked = *new std::unordered_map<std::string, std::weak_ptr<Program>>;
     const std::string& vertex = vertexStage ? vertexStage->vertex : pass.vertex;
-    std::unique_ptr<Program> program(Device::Link(vertex, pass.fragment, m_name));
+    std::weak_ptr<Program>& known = linked[vertex + pass.fragment];
+    std::shared_ptr<Program> program = known.lock();
+    if (!program) known = program = std::shared_ptr<Program>(Device::Link(vertex, pass.fragment, m_name));
     return pass.programs.emplace_back(vertexStage, std::move(program)).second.get();
 }

@@ -57,7 +57,7 @@ private:
         bool writesDepth = true, testsDepth = true, writesColour = true;
         std::string vertex, fragment;  // their source
         // One program for its own vertex stage, and one for each foreign stage that it stands in for.
-        std::vector<std::pair<const Pass*, std::unique_ptr<Program>>> programs;
+        std::vector<std::pair<const Pass*, std::shared_ptr<Program>>> programs;
     };
     Shader();
     static std::shared_ptr<Shader> Parse(std::string name, const std::string& text);  // throws what is wrong

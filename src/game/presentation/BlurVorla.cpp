@@ -239,7 +239,8 @@ void BlurVorla::PlaceBokeh() {
 // --- BlurVorlaSeparatePass
 
 bool BlurVorlaSeparatePass::CheckResources() {
-    return m_renderTexture && m_blurredTexture && BlurSettings::CheckResources();
+    if (!m_renderTexture || !m_blurredTexture) return false;
+    return !m_blurredTexture->IsTarget() || BlurSettings::CheckResources();  // or the processor blurs
 }
 
 void BlurVorlaSeparatePass::OnPostRender() {

@@ -39,12 +39,13 @@ int ProjectedShadow::TextureSize() const {
 
 void ProjectedShadow::OnEnable() {
     m_shadowShader = Shader::Find("Hidden/ProjectedShadowTextureReplacement");
-    if (!Gfx::Supports(TextureFormat::RGBA8) || !m_shadowShader || !m_shadowShader->IsSupported()) {
+    const bool isOnCard = !Gfx::IsSoftware();
+    if (!Gfx::Supports(TextureFormat::RGBA8) || !m_shadowShader || (isOnCard && !m_shadowShader->IsSupported())) {
         SetEnabled(false);
         return;
     }
     const int side = TextureSize();
-    if (!m_renderTexture && !Gfx::IsSoftware()) m_renderTexture = Gfx::Target(side, side, TextureFormat::RGBA8, 16);
+    if (!m_renderTexture && isOnCard) m_renderTexture = Gfx::Target(side, side, TextureFormat::RGBA8, 16);
     if (!m_renderTexture) {
         m_renderTexture = std::make_shared<Texture>(side, side, Colour32{}, TextureFormat::A8);
         m_renderTexture->SetFilter(TextureFilter::Bilinear);

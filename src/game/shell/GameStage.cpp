@@ -80,6 +80,7 @@ DelayableScheduler::TaskQueue Game::CreateLoadStageTasks(StageInfo* stage, bool 
         UpdateTruck();
     });
     queue.AppendTask([stage] { Game::Player()->SetSelectedStage(stage); });
+    queue.AppendTask([this] { GetWorld().Service<ResourceStore>().UnloadUnused(); });  // of the stage before
     queue.OnFailure([this] { OnStageFailed(); });
     return queue;
 }

@@ -132,8 +132,8 @@ private:
         struct Row {
             float z, down, v;
         };
-        static constexpr Row k_rows[] = {{18, 2.2f, 1},       {12, 1, 1},           {6, 0, 1},         {-5.85f, 0, 0.21f}, {-5.96f, 0.03f, 0.203f},
-                                         {-6, 0.12f, 0.195f}, {-6, 0.3f, 0.185f}, {-6, 3, 0.002f}, {-6, 12, 0.002f}};
+        static constexpr Row k_rows[] = {{18, 2.2f, 1},       {12, 1, 1},           {6, 0, 1},         {-5.85f, 0, 0.506f}, {-5.96f, 0.03f, 0.502f},
+                                         {-6, 0.12f, 0.488f}, {-6, 0.3f, 0.463f}, {-6, 3, 0.005f}, {-6, 12, 0.005f}};
         auto material = std::make_shared<Material>("Ground");
         material->SetTexture("_MainTex", LoadResource<Texture>("TropicalTileSand"));
         for (int hill = 0; hill < 3; ++hill) {

@@ -25,10 +25,12 @@
 #include "ui/framework/ScreenNames.h"
 
 using testing::Contains;
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
 using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
@@ -233,6 +235,14 @@ TEST_F(Boot, StagesLoadOnDemand) {
     EXPECT_EQ(Game::Level()->StageInfo(), second);
     EXPECT_EQ(Game::LastLoadedStage(), second);
     EXPECT_EQ(run.world.FindAll<Level>().size(), 1u) << "the old stage is gone";
+
+    ASSERT_TRUE(load(Game::SetLibrary()->FindStageByName("Canyon08")));
+    std::vector<std::string> ground;
+    run.world.Service<ResourceStore>().EachLoaded([&](std::type_index, const std::string& name, const auto&) {
+        if (name.find("Tile") != name.npos) ground.push_back(name);
+    });
+    EXPECT_THAT(ground, Each(StartsWith("Canyon"))) << "and its pictures with it";
+    EXPECT_FALSE(ground.empty());
 
     second->m_levelName = "NoSuchStage";
     run.heard.clear();

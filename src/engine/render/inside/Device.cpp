@@ -7,6 +7,7 @@
 #include <bit>
 #include <cstddef>
 #include <mutex>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/render/Gfx.h"
@@ -48,6 +49,7 @@ struct State {
 };
 State g_state;
 GLsync g_lastFrame = nullptr;  // done when it is drawn
+bool g_hasLinked = false;         // a program, in this frame
 
 unsigned g_frameBuffer = 0, g_instances = 0, g_flatArray = 0, g_flatVertices = 0, g_flatIndices = 0, g_emptyArray = 0;
 size_t g_instanceRoom = 0;
@@ -332,6 +334,9 @@ void Device::EndFrame() {
         glDeleteSync(g_lastFrame);
     }
     g_lastFrame = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+
+    // What a driver keeps to compile the next one can be 6 MB, and is made again within 2 ms.
+    if (std::exchange(g_hasLinked, false)) glReleaseShaderCompiler();
 }
 
 bool Device::HasHalfFloatTargets() {
@@ -436,6 +441,7 @@ void Device::Bind(int unit, const Texture* texture, bool isCubemap) {
 // --- Programs
 
 Program* Device::Link(const std::string& vertex, const std::string& fragment, const std::string& name) {
+    g_hasLinked = true;
     auto* program = new Program;
     program->id = glCreateProgram();
     std::string problem;

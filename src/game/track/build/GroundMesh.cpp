@@ -10,8 +10,8 @@
 namespace {
 
 // v of the deepest soil. Any lower, and small copies of the picture mix in the far verge from its other end.
-constexpr float k_deep = 0.008f;
-constexpr float k_stones = 0.065f;  // v above the stones that lie in it
+constexpr float k_deep = 0.02f;
+constexpr float k_stones = 0.16f;  // v above the stones that lie in it
 
 struct Row {
     float depth;  // z
@@ -22,14 +22,14 @@ struct Row {
     float bank = 0;  // share of it
     float tone = 1;  // darker the deeper
 };
-constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.99f, 1, {0.98f, 0.17f}, 1},
-                                                {k_shoulder, 0, 0.99f, 0, {1, 0}, 1},
-                                                {7, 0, 0.99f, 0, {1, 0}, 1},
-                                                {6, 0, 0.99f, 0, {1, 0}},
-                                                {-5.85f, 0, 0.21f, 0, {1, 0}},
-                                                {-5.96f, 0.03f, 0.203f, 0, {0.7f, -0.7f}},
-                                                {-6, 0.12f, 0.195f, 0, {0.2f, -0.98f}},
-                                                {-6, 0.3f, 0.185f, 0, {0, -1}},
+constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.994f, 1, {0.98f, 0.17f}, 1},
+                                                {k_shoulder, 0, 0.994f, 0, {1, 0}, 1},
+                                                {7, 0, 0.994f, 0, {1, 0}, 1},
+                                                {6, 0, 0.994f, 0, {1, 0}},
+                                                {-5.85f, 0, 0.506f, 0, {1, 0}},
+                                                {-5.96f, 0.03f, 0.502f, 0, {0.7f, -0.7f}},
+                                                {-6, 0.12f, 0.488f, 0, {0.2f, -0.98f}},
+                                                {-6, 0.3f, 0.463f, 0, {0, -1}},
                                                 {-6, 3, k_deep, 0, {0, -1}},
                                                 // Seen only below a steep road: more layers, each with stones.
                                                 {-6, 11, k_deep, 0, {0, -1}},
@@ -46,8 +46,8 @@ void AddWall(Mesh& mesh, const GroundColumn& column, const GroundEnds& ends, flo
         float depth, height, v;  // v in the picture at the top; 3 m below it ends
     };
     const float y = column.place.y;
-    const std::array edges{Edge{-6, y - 0.12f, 0.195f}, Edge{-5.85f, y, 0.2f}, Edge{k_shoulder, y, 0.2f},
-                           Edge{k_shore, ends.foot, 0.15f}};
+    const std::array edges{Edge{-6, y - 0.12f, 0.488f}, Edge{-5.85f, y, 0.5f}, Edge{k_shoulder, y, 0.5f},
+                           Edge{k_shore, ends.foot, 0.375f}};
     const size_t first = mesh.m_positions.size();
     for (const Edge& edge : edges) {
         for (const Vec2 heightAndV : {Vec2(edge.height, edge.v), Vec2(edge.height - 3, k_deep), Vec2(y - 60, k_deep)}) {
