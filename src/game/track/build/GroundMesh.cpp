@@ -33,11 +33,11 @@ constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.994f, 1, {0.98
                                                 {-6, 3, k_deep, 0, {0, -1}},
                                                 // Seen only below a steep road: more layers, each with stones.
                                                 {-6, 11, k_deep, 0, {0, -1}},
-                                                {-6, 11, k_stones, 0, {0, -1}, 0, 0.84f},
-                                                {-6, 12, k_deep, 0, {0, -1}, 0, 0.84f},
-                                                {-6, 17, k_deep, 0, {0, -1}, 0, 0.84f},
-                                                {-6, 17, k_stones, 0, {0, -1}, 0, 0.7f},
-                                                {-6, 60, k_deep, 0, {0, -1}, 0, 0.7f}}};
+                                                {-6, 11, k_stones, 0, {0, -1}, 0, 0.7f},
+                                                {-6, 12, k_deep, 0, {0, -1}, 0, 0.7f},
+                                                {-6, 17, k_deep, 0, {0, -1}, 0, 0.7f},
+                                                {-6, 17, k_stones, 0, {0, -1}, 0, 0.5f},
+                                                {-6, 60, k_deep, 0, {0, -1}, 0, 0.5f}}};
 
 // The cake cut through: icing and soils go on around the corner. It reaches up to the very
 // edge, for the ground that follows may lie lower and one would see the sea in between.
