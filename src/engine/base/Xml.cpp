@@ -32,6 +32,9 @@ public:
             }
             element.attributes.emplace_back(attribute.name(), attribute.value());
         }
+        // Lists of texts hold thousands, and moving them again and again took longest.
+        element.children.reserve(static_cast<size_t>(std::ranges::count_if(
+            node.children(), [](const pugi::xml_node& child) { return child.type() == pugi::node_element; })));
         for (const pugi::xml_node& child : node.children()) {
             if (child.type() == pugi::node_element) {
                 Read(child, element.children.emplace_back(), depth + 1);

@@ -38,19 +38,25 @@ void Effector::FindAreas() {
 }
 
 void Effector::Act() {
-    const std::vector<Pushable>& things = m_physics->pushables;
-    for (size_t i = 0; i < things.size();) {
-        Body& body = *things[i].body;
-        m_touched.clear();
-        for (; i < things.size() && things[i].body == &body; ++i) {
-            if ((things[i].layer & m_layers.mask) && IsInArea(things[i])) m_touched.push_back(things[i].collider);
-        }
-        if (m_touched.empty()) continue;
-        if (!IsIdle()) Push(body, m_touched);
+    Body* body = nullptr;
+    m_touched.clear();
+    const auto act = [&] {
+        if (!body) return;
+        if (!IsIdle()) Push(*body, m_touched);
         // Once for each body, however many of its colliders are inside.
-        if (m_linearDrag > 0) body.SetVelocity(body.Velocity() / (1 + m_linearDrag * k_stepSeconds));
-        if (m_angularDrag > 0) body.SetAngularVelocity(body.AngularVelocity() / (1 + m_angularDrag * k_stepSeconds));
+        if (m_linearDrag > 0) body->SetVelocity(body->Velocity() / (1 + m_linearDrag * k_stepSeconds));
+        if (m_angularDrag > 0) body->SetAngularVelocity(body->AngularVelocity() / (1 + m_angularDrag * k_stepSeconds));
+    };
+    for (const Pushable& thing : m_physics->pushables) {
+        if (!(thing.layer & m_layers.mask) || !IsInArea(thing)) continue;
+        if (thing.body != body) {
+            act();
+            body = thing.body;
+            m_touched.clear();
+        }
+        m_touched.push_back(thing.collider);
     }
+    act();
 }
 
 bool Effector::IsInArea(const Pushable& thing) const {

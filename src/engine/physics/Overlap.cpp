@@ -44,7 +44,7 @@ bool DoOverlap(const b2Shape& shape, const b2Transform& at, const b2Fixture& fix
     b2AABB box;
     shape.ComputeAABB(&box, at, 0);
     const b2Shape& other = *fixture.GetShape();
-    for (int child = 0; child < other.GetChildCount(); ++child) {
+    for (int child = 0, count = other.GetChildCount(); child < count; ++child) {
         if (!b2TestOverlap(box, fixture.GetAABB(child))) continue;
         if (b2TestOverlap(&shape, 0, &other, child, at, fixture.GetBody()->GetTransform())) return true;
     }
@@ -67,7 +67,7 @@ bool FindTouch(b2Fixture*& a, b2Fixture*& b, b2Manifold& manifold) {
     };
     if (rank(a) < rank(b)) std::swap(a, b);
     if (rank(b) == 2) return false;  // two lines
-    for (int child = 0; child < a->GetShape()->GetChildCount(); ++child) {
+    for (int child = 0, count = a->GetShape()->GetChildCount(); child < count; ++child) {
         if (!b2TestOverlap(a->GetAABB(child), b->GetAABB(0))) continue;
         const Part part(*a->GetShape(), child);
         Collide(manifold, *part, a->GetBody()->GetTransform(), *b->GetShape(), b->GetBody()->GetTransform());

@@ -25,6 +25,7 @@ PhysicsWorld::PhysicsWorld(World& owner) : world(owner) {
     // No step of a race should have to ask for memory.
     m_touches.reserve(512);
     m_receivers.reserve(32);
+    m_searching.reserve(32);
     pushables.reserve(512);
     solver.SetContactFilter(this);
     solver.SetDestructionListener(this);
@@ -172,30 +173,28 @@ void PhysicsWorld::AddTouch(b2Fixture* fixtureA, b2Fixture* fixtureB, const b2Ma
     m_touches.push_back(touch);
 }
 
-// Box2D makes no contact between two bodies of which neither is dynamic.
+// Box2D makes no contact between two bodies of which neither is dynamic. There are few, so that a look at each
+// costs less than a search in its tree, which holds every piece of the road.
 void PhysicsWorld::SearchUnmovable() {
-    struct Search : b2QueryCallback {
-        PhysicsWorld& physics;
-        b2Fixture* own;
-        explicit Search(PhysicsWorld& in) : physics(in), own(nullptr) {}
-        bool ReportFixture(b2Fixture* other) override {
-            const b2Body* body = other->GetBody();
-            if (body->GetType() == b2_dynamicBody || body == own->GetBody()) return true;
-            if (!physics.ShouldCollide(own, other)) return true;
-            const bool isTrigger = own->IsSensor() || other->IsSensor();
-            if (!HasListener(*ColliderOf(own), isTrigger) && !HasListener(*ColliderOf(other), isTrigger)) return true;
-            b2Fixture *a = own, *b = other;
-            b2Manifold manifold;
-            if (FindTouch(a, b, manifold)) physics.AddTouch(a, b, manifold);
-            return true;
+    m_searching.clear();
+    LayerMask met = 0;
+    for (const Collider* searcher : searchers) {
+        for (b2Fixture* own : searcher->m_fixtures) {
+            if (own->GetBody()->GetType() == b2_dynamicBody || !own->GetBody()->IsEnabled()) continue;
+            m_searching.push_back(own);
+            met |= meets[static_cast<size_t>(searcher->GetObject().Layer())];
         }
-    } search(*this);
-    for (Collider* collider : searchers) {
-        for (b2Fixture* fixture : collider->m_fixtures) {
-            if (fixture->GetBody()->GetType() == b2_dynamicBody) continue;
-            search.own = fixture;
-            for (int child = 0; child < fixture->GetShape()->GetChildCount(); ++child) {
-                solver.QueryAABB(&search, fixture->GetAABB(child));
+    }
+    if (m_searching.empty()) return;
+    for (b2Body* body = solver.GetBodyList(); body; body = body->GetNext()) {
+        if (body->GetType() == b2_dynamicBody || !body->IsEnabled()) continue;
+        for (b2Fixture* other = body->GetFixtureList(); other; other = other->GetNext()) {
+            if (!(met & LayerBit(ColliderOf(other)->GetObject().Layer()))) continue;
+            for (b2Fixture* own : m_searching) {
+                if (own->GetBody() == body || !ShouldCollide(own, other)) continue;
+                b2Fixture *a = own, *b = other;
+                b2Manifold manifold;
+                if (FindTouch(a, b, manifold)) AddTouch(a, b, manifold);
             }
         }
     }

@@ -229,14 +229,14 @@ Font::Picture Font::Draw(const Face& face, uint32_t glyph, float pixelSize, floa
         const int width = static_cast<int>(drawn->bitmap.width), height = static_cast<int>(drawn->bitmap.rows);
         int x = 0, y = 0;
         if (width > 0 && height > 0 && FindRoom(width, height, x, y)) {
-            std::vector<Colour32> pixels(static_cast<size_t>(width * height));
+            m_drawn.resize(static_cast<size_t>(width * height));
             for (int row = 0; row < height; ++row) {  // the bitmap's first row is its top
                 const unsigned char* from =
                     drawn->bitmap.buffer + static_cast<std::ptrdiff_t>(row) * drawn->bitmap.pitch;
-                Colour32* to = &pixels[static_cast<size_t>((height - 1 - row) * width)];
+                Colour32* to = &m_drawn[static_cast<size_t>((height - 1 - row) * width)];
                 for (int i = 0; i < width; ++i) to[i] = {255, 255, 255, from[i]};
             }
-            m_atlas->SetPixels(x, y, width, height, pixels);
+            m_atlas->SetPixels(x, y, width, height, m_drawn);
             const float across = static_cast<float>(m_atlas->Width()), up = static_cast<float>(m_atlas->Height());
             const auto w = static_cast<float>(width), h = static_cast<float>(height);
             picture.at = {static_cast<float>(drawn->left), static_cast<float>(drawn->top) - h, w, h};

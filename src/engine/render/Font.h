@@ -12,6 +12,7 @@
 #include "engine/base/Types.h"
 
 class Texture;
+struct Colour32;
 
 // A font of the system, with its letters as pictures in one texture: white,
 // with their shape in alpha. What it lacks (Cyrillic, in ours) comes from its
@@ -74,6 +75,7 @@ private:
     int m_atlasVersion = 0;
     std::vector<Shelf> m_shelves;
     std::unordered_map<uint64_t, Picture> m_pictures;
+    std::vector<Colour32> m_drawn;  // the last letter; kept for its memory
 };
 
 // Fields are written by the font's name.

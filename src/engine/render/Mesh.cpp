@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <memory_resource>
 #include <numeric>
 #include <stdexcept>
 
@@ -49,8 +50,8 @@ Mesh::~Mesh() {
 }
 
 // Gives equal keys the same number, from 0 on.
-static std::vector<uint32_t> Numbered(const std::vector<uint64_t>& keys) {
-    std::vector<uint32_t> order(keys.size()), numbers(keys.size());
+static std::pmr::vector<uint32_t> Numbered(const std::pmr::vector<uint64_t>& keys, std::pmr::memory_resource* memory) {
+    std::pmr::vector<uint32_t> order(keys.size(), memory), numbers(keys.size(), memory);
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, {}, [&](uint32_t i) { return keys[i]; });
     for (size_t i = 1; i < order.size(); ++i) {
@@ -61,15 +62,16 @@ static std::vector<uint32_t> Numbered(const std::vector<uint64_t>& keys) {
 
 static std::shared_ptr<const Mesh> Simplified(const Mesh& mesh, float cell) {
     const size_t count = mesh.m_positions.size();
-    std::vector<uint64_t> keys(count);
+    std::pmr::monotonic_buffer_resource memory(48 * count + 256);  // for all of the lists below: this is done in a race
+    std::pmr::vector<uint64_t> keys(count, &memory);
     for (size_t i = 0; i < count; ++i) {
         for (int axis = 0; axis < 3; ++axis) {
             const auto step = static_cast<int64_t>(std::floor(mesh.m_positions[i][axis] / cell));
             keys[i] = keys[i] << 21 | (static_cast<uint64_t>(step) & 0x1fffff);
         }
     }
-    const std::vector<uint32_t> cells = Numbered(keys);
-    std::vector<Vec4> middles(count);  // w: how many corners
+    const std::pmr::vector<uint32_t> cells = Numbered(keys, &memory);
+    std::pmr::vector<Vec4> middles(count, &memory);  // w: how many corners
     for (size_t i = 0; i < count; ++i) middles[cells[i]] += Vec4(mesh.m_positions[i], 1);
 
     // Corners of one cell that look alike become one vertex.
@@ -84,9 +86,9 @@ static std::shared_ptr<const Mesh> Simplified(const Mesh& mesh, float cell) {
             for (const float part : {colour.r, colour.g, colour.b, colour.a}) note(6 * part);
         }
     }
-    const std::vector<uint32_t> looks = Numbered(keys);
-    std::vector<int> vertices(count, -1);  // by look
-    std::vector<uint16_t> kept;            // of each look one corner
+    const std::pmr::vector<uint32_t> looks = Numbered(keys, &memory);
+    std::pmr::vector<int> vertices(count, -1, &memory);  // by look
+    std::pmr::vector<uint16_t> kept(&memory);            // of each look one corner
     kept.reserve(count);
     auto coarse = std::make_shared<Mesh>();
     coarse->m_indices.reserve(mesh.m_indices.size());
@@ -116,7 +118,6 @@ static std::shared_ptr<const Mesh> Simplified(const Mesh& mesh, float cell) {
     copy(coarse->m_colours, mesh.m_colours);
     copy(coarse->m_uvs, mesh.m_uvs);
     copy(coarse->m_uvs2, mesh.m_uvs2);
-    coarse->SetName(mesh.GetName());
     coarse->SetBounds(mesh.GetBounds());
     return coarse;
 }

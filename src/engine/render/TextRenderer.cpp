@@ -54,7 +54,7 @@ Bounds SpriteRenderer::WorldBounds() const {
 const Mesh* SpriteRenderer::MeshFor(const Camera&) {
     if (!m_sprite) return nullptr;
     const Vec2 half = m_sprite->Size() * 0.5f, middle = (Vec2(0.5f) - m_sprite->m_pivot) * m_sprite->Size();
-    StartQuads(m_mesh);
+    StartQuads(m_mesh, 1);
     AddQuad(m_mesh, {middle, 0}, {half.x, 0, 0}, {0, half.y, 0}, m_colour, m_sprite->Uv().Min(), m_sprite->Uv().Max());
     if (m_material->GetTexture(k_picture) != m_sprite->m_texture) GetMaterial().SetTexture(k_picture, m_sprite->m_texture);
     m_mesh.Changed();

@@ -18,6 +18,11 @@ Quat Mirror(const Quat& turn, Vec3 scale) {
                 scale.x * scale.y < 0 ? -turn.z : turn.z);
 }
 
+// Most of what has something below it is neither turned nor scaled, and then the way through its frame is short.
+bool IsOnlyMoved(const Object& object) {
+    return object.LocalRotation() == Quat(1, 0, 0, 0) && object.LocalScale() == Vec3(1);
+}
+
 }  // namespace
 
 Object& Object::Create(std::string name, const ObjectOptions& options) {
@@ -250,7 +255,9 @@ Vec3 Object::Scale() const { return m_parent ? m_parent->Scale() * m_scale : m_s
 
 void Object::SetPosition(Vec3 position) { SetLocalPosition(m_parent ? m_parent->PointToLocal(position) : position); }
 Quat Object::ToLocal(const Quat& rotation) const {
-    return m_parent ? Mirror(glm::inverse(m_parent->Rotation()) * rotation, m_parent->Scale()) : rotation;
+    const Object* frame = m_parent;
+    while (frame && IsOnlyMoved(*frame)) frame = frame->m_parent;
+    return frame ? Mirror(glm::inverse(frame->Rotation()) * rotation, frame->Scale()) : rotation;
 }
 void Object::SetRotation(const Quat& rotation) { SetLocalRotation(ToLocal(rotation)); }
 void Object::SetAngles(Vec3 degrees) { SetRotation(FromEuler(degrees)); }
@@ -278,6 +285,7 @@ const Mat4& Object::ToWorld() const {
 Vec3 Object::PointToWorld(Vec3 point) const { return Vec3(ToWorld() * Vec4(point, 1)); }
 Vec3 Object::PointToLocal(Vec3 point) const {
     if (m_parent) point = m_parent->PointToLocal(point);
+    if (IsOnlyMoved(*this)) return point - m_position;
     point = Rotate(glm::inverse(m_rotation), point - m_position);
     for (int i = 0; i < 3; ++i) point[i] = m_scale[i] ? point[i] / m_scale[i] : 0;  // flat things have no depth
     return point;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/scene/World.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
@@ -13,8 +14,15 @@
 COMPONENT(UILayout)
 COMPONENT(UIKey)
 
-void UIArranger::OnEnable() { GetWorld().Service<UISystem>().Add(*this); }
+void UIArranger::OnEnable() {
+    GetWorld().Service<UISystem>().Add(*this);
+    OnCanvasChanged();
+}
 void UIArranger::OnDisable() { GetWorld().Service<UISystem>().Remove(*this); }
+void UIArranger::OnCanvasChanged() {
+    const Canvas* canvas = FindCanvas();
+    m_isShown = canvas && canvas->IsShown();
+}
 
 // --- Rows, columns and grids
 
@@ -124,15 +132,16 @@ bool UIKey::IsHeld() const {
 
 void UIKey::Arrange() {
     const Vec2 size = GetRectTransform().Size();
-    const auto* control = Find<UISelectable>();
-    const bool isOff = control && !control->IsInteractable(), isHeld = IsHeld();
+    if (!m_control) m_control = Find<UISelectable>();
+    if (!m_image) m_image = Find<UIImage>();
+    const bool isOff = m_control && !m_control->IsInteractable(), isHeld = IsHeld();
     const bool isBig = size.y > 90;
     const float edge = isBig ? 11 : 7, sunk = isHeld ? edge - 2 : 0;
-    if (auto* image = Find<UIImage>()) {
+    if (m_image) {
         std::string name = isOff ? "off" : m_look;
         name += isBig ? "Big" : size.y > 64 ? "Middle" : "Small";
         if (isHeld) name += "Down";
-        if (!image->GetSprite() || image->GetSprite()->m_name != name) image->SetSprite(Sprite::Find(name));
+        if (!m_image->GetSprite() || m_image->GetSprite()->m_name != name) m_image->SetSprite(Sprite::Find(name));
     }
     if (m_face) m_face->SetShift({0, -sunk});
 

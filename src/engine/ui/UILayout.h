@@ -6,15 +6,22 @@
 #include "engine/ui/UIText.h"
 
 class UIImage;
+class UISelectable;
 
 // Places its children. All of them run once a frame, after whatever the frame
 // has changed and before it is drawn; who can't wait calls Arrange.
 class UIArranger : public UIComponent {
 public:
     virtual void Arrange() = 0;
+    bool IsOnShownCanvas() const { return m_isShown; }
     void OnEnable() override;
     void OnDisable() override;
+    void OnCanvasChanged() override;
+    void OnParentChanged() override { OnCanvasChanged(); }
     FIELDS_AFTER(UIComponent)
+
+private:
+    bool m_isShown = false;  // most stand on screens that wait
 };
 
 ENUM(LayoutKind, Row, Column, Grid)
@@ -59,4 +66,7 @@ public:
 
 private:
     bool IsHeld() const;
+
+    Ref<UISelectable> m_control;  // on the same object, once there
+    Ref<UIImage> m_image;
 };

@@ -84,8 +84,7 @@ void UISystem::Remove(UIArranger& arranger) {
 void UISystem::ArrangeAll() {
     for (size_t i = 0; i < m_arrangers.size(); ++i) {
         UIArranger* arranger = m_arrangers[i];
-        const Canvas* canvas = arranger ? arranger->FindCanvas() : nullptr;
-        if (canvas && canvas->IsShown()) Guarded("Arrange", arranger, [&] { arranger->Arrange(); });
+        if (arranger && arranger->IsOnShownCanvas()) Guarded("Arrange", arranger, [&] { arranger->Arrange(); });
     }
     std::erase(m_arrangers, nullptr);
 }

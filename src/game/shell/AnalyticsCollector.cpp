@@ -259,17 +259,10 @@ AnalyticsCollector::LedgerSums AnalyticsCollector::SumLedgerPurchases() const {
 }
 
 void AnalyticsCollector::OnCurrencyBalanceChanged(const std::string& name, int change) {
-    std::string earnt = "SoftCurrencyEarnt" + name, spent = "SoftCurrencySpent" + name;
-    for (const auto& [currency, kind] :
-         {std::pair("Premium", "Hard"), {"Prestige", "Prestige"}, {"Workshop", "Workshop"}}) {
-        if (name != currency) continue;
-        earnt = std::string(kind) + "CurrencyEarnt";
-        spent = std::string(kind) + "CurrencySpent";
-    }
-    if (change > 0)
-        IncrementIntStat(earnt, change, true);
-    else
-        IncrementIntStat(spent, -change, true);
+    const char* const what = change > 0 ? "CurrencyEarnt" : "CurrencySpent";
+    const bool isSoft = name != "Premium" && name != "Prestige" && name != "Workshop";
+    const std::string key = isSoft ? std::string("Soft") + what + name : (name == "Premium" ? "Hard" : name) + what;
+    IncrementIntStat(key, std::abs(change), true);
 }
 
 void AnalyticsCollector::CurrencySpent(const Spend& spend) {

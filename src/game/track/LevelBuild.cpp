@@ -154,7 +154,5 @@ void Level::StreamTrack() {
     }
     if (m_finishLineSection && (PlayerHasFinished() || OpponentHasFinished())) m_finishLineSection->PlaySuccessEffect();
     UpdateWindows();
-    for (const auto& pool : m_pools) {
-        if (auto* bridges = dynamic_cast<RopeBridges*>(pool.get())) bridges->Relax();
-    }
+    for (const auto& pool : m_pools) pool->Relax();
 }

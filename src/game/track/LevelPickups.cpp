@@ -21,6 +21,7 @@ std::vector<T*> FindFree(const std::vector<Ref<T>>& pool, float player) {
     // Metres. What was picked up still sounds for a moment; what was missed may lie beside who turns back.
     constexpr float k_taken = 10, k_missed = 20;
     std::vector<T*> free;
+    free.reserve(pool.size());
     for (const Ref<T>& shown : pool) {
         const bool isTaken = shown->Record() && shown->Record()->m_collected;
         const bool isLeft = shown->GetObject().Position().x < player - (isTaken ? k_taken : k_missed);

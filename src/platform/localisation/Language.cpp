@@ -41,6 +41,7 @@ Language::Table ReadSheet(const std::string& language, const std::string& sheet)
     const XmlElement root = ParseXml(*text, file);
     if (root.name != "entries") throw ContentError(file, root.line, "expected <entries>");
     Language::Table table;
+    table.reserve(root.children.size());
     for (const XmlElement& entry : root.children) {
         if (entry.name == "entry") table[entry.Get("name")] = Language::UnescapeXML(entry.text);
     }
@@ -179,6 +180,7 @@ std::string Language::AssetText(const std::string& name, std::string_view extens
 std::string Language::UnescapeXML(std::string s) {
     static constexpr std::pair<const char*, const char*> k_escapes[] = {
         {"&apos;", "'"}, {"&quot;", "\""}, {"&gt;", ">"}, {"&lt;", "<"}, {"&amp;", "&"}};  // the last must be last
+    if (s.find('&') == s.npos) return s;  // as most
     for (const auto& [escape, plain] : k_escapes) s = Replaced(std::move(s), escape, plain);
     return s;
 }

@@ -117,7 +117,8 @@ void VorlaPlayerPrefs::DeleteAll(bool useCloud) {
 void VorlaPlayerPrefs::CloudSync() {
     Prefs* local = LocalPrefs();
     if (!local || IsHeld()) return;
-    Log("CloudSync called");
+    static const std::string k_called = "VorlaPlayerPrefs: CloudSync called";  // by each coin
+    VorlaCore::Log(k_called);
     local->Save();
     if (ICloudPrefsProvider* cloud = Cloud(true)) cloud->Sync();
 }

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/scene/Template.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenDriver.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UILayout.h"
@@ -127,6 +128,25 @@ TEST_F(Controls, ARowMakesRoomForLongerWordsInTheSameFrame) {
     Get<UIText>("amount").SetText("1,350,000");
     player.Frames(1);
     EXPECT_FLOAT_EQ(RectOf(player.Find("icon")).ScreenRect().x, Get<UIText>("amount").PreferredSize().x);
+}
+
+TEST_F(Controls, RowsWaitWhileNobodySeesThem) {
+    Show(
+        "<group name='page' at='fill' class='Canvas'><layout name='row' at='tl 0 0 400 100'>"
+        "<image name='a' size='50 20'/><image name='b' size='50 20'/></layout></group>");
+    const auto grow = [&](float width) {
+        RectOf(player.Find("a")).SetSize({width, 20});
+        player.Frames(1);
+        return RectOf(player.Find("b")).ScreenRect().x;
+    };
+    auto& page = Get<Canvas>("page");
+    page.SetEnabled(false);
+    EXPECT_EQ(grow(70), 50);
+    page.SetEnabled(true);
+    EXPECT_EQ(grow(80), 80);
+    page.SetEnabled(false);
+    player.Find("row").SetParent(page.GetObject().Parent());
+    EXPECT_EQ(grow(90), 90) << "it left the hidden page";
 }
 
 }  // namespace

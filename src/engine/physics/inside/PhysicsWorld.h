@@ -108,4 +108,5 @@ private:
     double m_steppedAt = 0;  // game time of the last step
     std::vector<Touch> m_touches;
     std::vector<Ref<Component>> m_receivers;
+    std::vector<b2Fixture*> m_searching;
 };

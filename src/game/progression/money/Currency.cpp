@@ -18,7 +18,7 @@ namespace {
 
 constexpr const char* k_offlineCurrencyClaimedKey = "OfflineCurrencyClaimed";
 constexpr const char* k_offlineCurrencySpentKey = "OfflineCurrencySpent";
-constexpr const char* k_lifetimeEarningsKey = "LifetimeEarnings";
+const std::string k_lifetimeEarningsKey = "LifetimeEarnings";  // asked for with each coin
 constexpr const char* k_spentInRunKey = "SpentInRun";
 
 const int32_t* FindIn(const std::map<std::string, int32_t>& balances, const std::string& name) {

@@ -66,7 +66,7 @@ class RopeBridges : public PlankBridges<RopeBridgeSection> {
 public:
     using PlankBridges::PlankBridges;
     bool Takes(const LevelSection& section) const override;
-    void Relax();  // those that a truck comes to: they were laid stiff, or they would swing for seconds
+    void Relax() override;  // those that a truck comes to: they were laid stiff, or they would swing for seconds
 
 private:
     Object* FindModel() const override;

@@ -109,7 +109,7 @@ Hills::Slot Hills::MakeSlot() const {
     const std::array<const char*, 2> names{"HillEffectorProps", "HillEffectorPlayer"};
     const std::array<const char*, 2> slowed{"Player Only, Opponent Only", "Player Near, Player Far, Antenna Player"};
     for (size_t i = 0; i < 2; ++i) {
-        Object& object = make(names[i], nullptr);
+        Object& object = make(names[i], "Ground Mesh");  // its drag chooses by itself: no need for contacts
         slot.layer[i] = &object.AddDisabled<EdgeCollider>();
         slot.layer[i]->SetTrigger(true);
         slot.drag[i] = &object.Add<AreaEffector>();

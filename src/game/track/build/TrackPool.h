@@ -23,6 +23,7 @@ public:
     virtual void Build() = 0;   // slots, and what doesn't stream in its place
     virtual void Unload() = 0;
     virtual void Restart() {}   // a new try on the same track
+    virtual void Relax() {}     // once a frame, after Stream
     void Stream(bool isForced);  // once a frame
     void PlaceAnew() { m_first = -1; }  // with the next Stream
     bool IsStreamed() const;
