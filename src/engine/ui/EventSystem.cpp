@@ -309,9 +309,15 @@ void EventSystem::ProcessKeys(Input& input) {
     }
     m_heldMove = direction;
 
+    const auto isReached = [](const Ref<Object>& key) { return key && IsInReach(*key); };
+    if (input.WasPressed("Submit") && !isReached(m_selected) && isReached(m_mainKey)) {
+        m_isLedByKeys = true;
+        Select(m_mainKey.Get());
+    }
+
     // Selected stays what was pressed last, though its popup may have closed or another lie over it.
     const auto isMeant = [&](const char* button) {
-        return input.WasPressed(button) && m_selected && IsInReach(*m_selected);
+        return input.WasPressed(button) && isReached(m_selected);
     };
     if (isMeant("Submit")) Send(*m_selected, &SubmitHandler::OnSubmit);
     if (isMeant("Cancel")) Send(*m_selected, &CancelHandler::OnCancel);

@@ -26,6 +26,8 @@ public:
     // --- Selection: takes keys and gamepad
     Object* Selected() const { return m_selected.Get(); }
     void Select(Object* object);  // null: nothing
+    // Chosen and pressed at once by who submits while nothing is chosen, as after a mouse or a finger.
+    void SetMainKey(Object* key) { m_mainKey = key; }
 
     // --- Sending one event by hand
     // To the object's own handlers, not to its parents. True when it has one.
@@ -78,7 +80,7 @@ private:
     void LetGo();
 
     std::map<int, PointerEvent> m_pointers;
-    Ref<Object> m_selected;
+    Ref<Object> m_selected, m_mainKey;
     bool m_isSelecting = false, m_isProcessing = false, m_isLedByKeys = false, m_takesAll = false;
     MoveDirection m_heldMove = MoveDirection::None;
     double m_nextMove = 0;

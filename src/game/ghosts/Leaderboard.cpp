@@ -27,6 +27,17 @@ Truck* FindTruck(std::string_view name) {
     return trucks ? trucks->GetTruck(name) : nullptr;
 }
 
+Currency::Amount RewardFor(const Entry& entry) {
+    if (!entry.IsVorlaGhost()) {
+        const Player* player = Game::Player();
+        return player ? Currency::Amount(player->TruckName() + "Coins", Game::OvertakeFriendReward())
+                      : Currency::Amount::Zero();
+    }
+    const std::vector<int32_t>& rewards = Game::OvertakeVorlaReward();
+    const auto index = static_cast<size_t>(entry.m_vorlaGhostIndex);
+    return {Currency::k_premium, index < rewards.size() ? rewards[index] : 0};
+}
+
 std::string Folder() { return Game::DataPath() + "Leaderboards/"; }
 
 }  // namespace
@@ -56,19 +67,16 @@ Entry::LeaderboardEntry(const StageInfo::Ghost& ghost, int ghostIndex)
                         .timeInSeconds = ghost.m_time,
                         .prestigeLevel = ghost.m_prestigeLevel}) {}
 
+void Entry::FlagOvertaken() {
+    if (m_wasOvertaken) return;
+    m_wasOvertaken = true;
+    Currency::Promise(RewardFor(*this));
+}
+
 void Entry::IssueReward() {
     if (!m_wasOvertaken) return;
     m_wasOvertaken = false;
-    Currency* currency = Game::Currency();
-    const Player* player = Game::Player();
-    if (!currency || !player) return;
-    if (IsVorlaGhost()) {
-        const std::vector<int32_t>& rewards = Game::OvertakeVorlaReward();
-        const auto index = static_cast<size_t>(m_vorlaGhostIndex);
-        if (index < rewards.size()) currency->ClaimOfflineCurrency(rewards[index]);
-    } else {
-        currency->AddToBalance(Currency::Amount(player->TruckName() + "Coins", Game::OvertakeFriendReward()), false);
-    }
+    if (Currency* currency = Game::Currency()) currency->HandOver(RewardFor(*this));
 }
 
 // --- The list
@@ -130,7 +138,7 @@ void Leaderboard::UpdatePlayerEntry(const LeaderboardEntry& playerEntry, bool sh
     const int oldIndex = m_playerIndex;
     SortEntries();
     if (!shouldFlagOvertaken) return;
-    for (int i = m_playerIndex + 1; i <= oldIndex; ++i) GetEntry(i).m_wasOvertaken = true;
+    for (int i = m_playerIndex + 1; i <= oldIndex; ++i) GetEntry(i).FlagOvertaken();
 }
 
 void Leaderboard::IssueAllRewards() {

@@ -54,6 +54,7 @@ public:
         bool IsVorlaGhost() const { return m_vorlaGhostIndex != -1; }
         bool IsFriend() const { return m_vorlaGhostIndex == -1 && !m_isPlayer; }
         bool BeatsEntry(const LeaderboardEntry& other) const { return CompareResults(*this, other) < 0; }
+        void FlagOvertaken();
         void IssueReward();
     };
 

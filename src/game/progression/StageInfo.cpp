@@ -301,9 +301,9 @@ Truck* StageInfo::RecommendedTruck() const {
 
 void StageInfo::CreateLeaderboards() {
     m_leaderboard = std::make_shared<class Leaderboard>(*this);
-    const bool isNew = !m_leaderboard->Load();
+    m_leaderboard->Load();
     m_leaderboard->RankGhosts(m_ghosts);
-    if (isNew) UpdatePlayerLeaderboardEntry(false);
+    UpdatePlayerLeaderboardEntry(false);  // the file may be older than the last run, which then passed ghosts again
 
     m_rosterLeaderboard = std::make_shared<class Leaderboard>(*this);
     if (!Game::TruckLibrary()) return;

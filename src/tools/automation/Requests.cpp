@@ -409,6 +409,7 @@ private:
         if (!m_firstTry) m_firstTry = now;
         if (IsRaceEnding() && now < *m_firstTry + k_longestEnd) return false;
         if (!truck.empty()) Game::Player()->LoadTruck(truck, false);
+        Game::Player()->SetLastPreviewedTruck(Game::Player()->LoadedTruck());  // as on the way through the garage
         m_isLoading = true;
         m_isLoaded = std::make_shared<bool>(false);
         const auto id = std::make_shared<int>(0);

@@ -28,19 +28,18 @@ bool HasKeys(const VorlaRapidActionButton& pedal) {
     return top ? top == &object || top->Parent() == &object : !object.IsActive();
 }
 
-// For those who play with keys or a gamepad, unless the keys hold pedals here. A popup
-// is answered with Return by all others, too.
-void ChooseKey(Object* wished, bool isPopup = false) {
+// Return presses it, unless the keys hold pedals here. Who plays with keys or a gamepad finds it chosen.
+void SetMainKey(Object* wished) {
     EventSystem* events = EventSystem::Current();
-    if (!events || (!isPopup && !events->IsLedByKeys())) return;
-    if (events->Selected() && EventSystem::IsInReach(*events->Selected())) return;
+    if (!events) return;
+    events->SetMainKey(nullptr);
     const auto pedals = World::Current().FindAll<VorlaRapidActionButton>(Inactive::Include);
     if (std::ranges::any_of(pedals, [](const auto* pedal) { return HasKeys(*pedal); })) return;
-    if (wished && EventSystem::IsInReach(*wished)) {
-        events->Select(wished);
-    } else if (UISelectable* main = UISelectable::FindFirst()) {
-        main->Select();
-    }
+    Object* main = wished && EventSystem::IsInReach(*wished) ? wished : nullptr;
+    if (const UISelectable* first = main ? nullptr : UISelectable::FindFirst()) main = &first->GetObject();
+    events->SetMainKey(main);
+    const bool hasChosen = events->Selected() && EventSystem::IsInReach(*events->Selected());
+    if (main && events->IsLedByKeys() && !hasChosen) events->Select(main);
 }
 
 }  // namespace
@@ -168,7 +167,7 @@ void VorlaScreenBase::OnWillTransitionIn() {
 
 void VorlaScreenBase::OnHasTransitionedIn() {
     EachListener([](ScreenTransitionListener& listener) { listener.OnHasTransitionedIn(); });
-    if (!m_isOverlay) ChooseKey(nullptr, m_isPopup);
+    if (!m_isOverlay) SetMainKey(nullptr);
 }
 
 void VorlaScreenBase::OnWillTransitionOut() {
@@ -183,7 +182,7 @@ void VorlaScreenBase::OnHasTransitionedOut() {
     for (const auto& mask : m_rectMasks) {
         if (mask) mask->SetEnabled(false);
     }
-    if (m_isPopup && m_hasCalledOpen) ChooseKey(m_keyBefore.Get());
+    if (m_isPopup && m_hasCalledOpen) SetMainKey(m_keyBefore.Get());
 }
 
 void VorlaScreenBase::SubscribeToEvent(EnumValue event, EventHandler handler) {

@@ -217,6 +217,25 @@ TEST_F(MenuScreens, AStageIsBoughtOnceAndForItsPrice) {
     std::erase_if(errors, [](const std::string& error) { return error.find("spendofflinecurrency") != error.npos; });
 }
 
+TEST_F(MenuScreens, AStageThatFailsToLoadLeavesNoPedalsAndAnotherCanBeDriven) {
+    GoHome();
+    StageInfo& broken = *Game::SetLibrary()->Stages()[1];
+    broken.m_levelName = "Nowhere";
+    GoToScreen(ScreenNames::LevelSelect);
+    Game::Get()->LoadStage(&broken, false, true);
+    ASSERT_TRUE(Waits(3, [] { return !Game::Level(); }));
+    player.Wait(3);
+    errors.clear();  // which tell of it
+    EXPECT_TRUE(IsOn(ScreenNames::MainScreen));
+    EXPECT_FALSE(player.IsSeen("gasPedalButton"));
+
+    GoToScreen(ScreenNames::LevelSelect);
+    player.Press("LevelButton0");
+    player.Wait(0.5);
+    player.Press("LevelSelect/go/continueButton");
+    EXPECT_TRUE(Waits(5, [&] { return player.IsSeen("gasPedalButton"); }));
+}
+
 // Else the results would show the ranks of the stage that was only looked at.
 TEST_F(MenuScreens, BackMeansTheStageThatIsLoaded) {
     GoHome();

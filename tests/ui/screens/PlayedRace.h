@@ -28,10 +28,16 @@ struct PlayedRace {
         if (line.kind >= LogKind::Error) errors.push_back(line.text);
     }};
 
-    PlayedRace() {
+    // Or from the files that an earlier run has left, wherever that leads.
+    explicit PlayedRace(const std::string& files = {}) {
+        if (!files.empty()) {
+            std::filesystem::copy(files, TheHost().dataFolder,
+                                  std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+        }
         LoadSceneFile("Boot");
         if (!Waits(20, [] { return Game::Level() && Game::Level()->IsInRace(); })) throw std::runtime_error("no race");
         player.Wait(1.5);  // the splash screen fades away
+        if (!files.empty()) return;
         player.Press("TermsOfServicePopup/frame/frame/confirmButton");
         if (!Waits(2, [&] { return !IsOpen(PopupNames::TermsOfServicePopup); })) throw std::runtime_error("no terms");
         errors.clear();

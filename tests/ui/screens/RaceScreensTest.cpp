@@ -9,9 +9,11 @@
 #include "engine/base/Files.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIControls.h"
+#include "game/ghosts/Leaderboard.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
+#include "game/vehicle/TruckLibrary.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/screens/PlayedRace.h"
 
@@ -245,6 +247,13 @@ TEST_F(RaceScreens, AnEmptyTankAsksWhetherToGiveUp) {
     EXPECT_EQ(Truck().CauseOfDeath(), Player::CauseOfDeath::NoFuel);
 }
 
+// The garage may have shown another truck last.
+TEST_F(RaceScreens, TheCounterShowsTheCoinsThatAreCollected) {
+    Game::Player()->SetLastPreviewedTruck(Game::TruckLibrary()->GetTruck("Monster"));
+    Game::Currency()->SetBalance("MicroCoins", 123);
+    EXPECT_EQ(player.TextOf("truckAnim/coinText"), "123");
+}
+
 // --- Boosts
 
 TEST_F(RaceScreens, ABoostIsUsedUpWhenItHasRun) {
@@ -304,11 +313,50 @@ TEST_F(RaceScreens, OvertakingAGhostPaysWhoeverLeavesTheGameNow) {
     EXPECT_EQ(Gems(), after);
 }
 
+TEST(KilledOnTheResults, OvertakingAGhostHasPaidOnce) {
+    const std::string disk = testing::TempDir() + "killed" + std::to_string(getpid());
+    int before = 0;
+    const auto finish = [](PlayedRace& race) {
+        race.Drive(1);
+        race.Truck().ResetPosition(false, {race.Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+        const bool isDone = race.Waits(6, [&] { return race.IsOn(ScreenNames::ResultsSP2); });
+        race.player.Wait(2);
+        return isDone;
+    };
+    {
+        PlayedRace race;
+        race.Stage().StageInfo()->Leaderboard()->IssueAllRewards();  // its file knows only ranks of before the race
+        before = race.Gems();
+        ASSERT_TRUE(finish(race));
+        FinishWriting();
+        std::filesystem::copy(TheHost().dataFolder, disk, std::filesystem::copy_options::recursive);
+    }
+    const int rewards = 30 + 60 + 120;
+    PlayedRace next(disk);
+    std::filesystem::remove_all(disk);
+    EXPECT_EQ(next.Gems(), before + rewards);
+    next.GoTo("Tropical01");
+    ASSERT_TRUE(finish(next));
+    ASSERT_TRUE(next.GoesOnToRace());
+    EXPECT_EQ(next.Gems(), before + rewards);
+}
+
 TEST_F(RaceScreens, ReturnLeadsOnWhoeverDroveWithKeys) {
     player.Hands().Press(Key::Right);
     player.Wait(1);
     player.Hands().Release(Key::Right);
     Finish();
+    player.Strike(Key::Return);
+    EXPECT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::LevelSelect); }));
+}
+
+TEST_F(RaceScreens, ReturnLeadsOnAfterTheMouse) {
+    player.Hands().Press(Key::Return);
+    Drive(1);
+    Finish();
+    EXPECT_TRUE(IsOn(ScreenNames::ResultsSP2)) << "the key was down before";
+    player.Hands().Release(Key::Return);
+    player.Tap({5, 5});  // where nothing is
     player.Strike(Key::Return);
     EXPECT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::LevelSelect); }));
 }

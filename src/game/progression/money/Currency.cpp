@@ -21,6 +21,8 @@ constexpr const char* k_offlineCurrencySpentKey = "OfflineCurrencySpent";
 const std::string k_lifetimeEarningsKey = "LifetimeEarnings";  // asked for with each coin
 constexpr const char* k_spentInRunKey = "SpentInRun";
 
+std::string PromisedKey(const std::string& name) { return "Promised" + name; }
+
 const int32_t* FindIn(const std::map<std::string, int32_t>& balances, const std::string& name) {
     const auto found = balances.find(name);
     return found == balances.end() ? nullptr : &found->second;
@@ -81,6 +83,7 @@ void Currency::OnGameInitialized() {
         }
     }
     GiveBackSpentInRun();
+    HandOverAllPromised();
 }
 
 void Currency::OnCurrencyBalanceChanged(const std::string& name, int32_t balance) {
@@ -233,6 +236,29 @@ void Currency::GiveBackSpentInRun() {
     const SavedAsOne together;
     KeepSpentInRun();
     ClaimOfflineCurrency(spent);
+}
+
+void Currency::Promise(const Amount& reward) {
+    const std::string key = PromisedKey(reward.Name());
+    VorlaPlayerPrefs::SetInt(key, VorlaPlayerPrefs::GetInt(key) + reward.Quantity());
+}
+
+void Currency::HandOver(const Amount& reward) {
+    const std::string key = PromisedKey(reward.Name());
+    const int32_t promised = VorlaPlayerPrefs::GetInt(key);
+    const int32_t quantity = std::min(promised, reward.Quantity());
+    if (quantity <= 0) return;
+    const SavedAsOne together;
+    if (quantity == promised) VorlaPlayerPrefs::DeleteKey(key);
+    else VorlaPlayerPrefs::SetInt(key, promised - quantity);
+    if (reward.IsPremium()) ClaimOfflineCurrency(quantity);
+    else AddToBalance({reward.Name(), quantity}, false);
+}
+
+void Currency::HandOverAllPromised() {
+    for (const auto& currency : m_Currencies) {
+        HandOver({currency->m_sName, VorlaPlayerPrefs::GetInt(PromisedKey(currency->m_sName))});
+    }
 }
 
 void Currency::OnNotificationReceived(const VorlaNotifications::Parameters& data) {

@@ -117,6 +117,10 @@ public:
     // the gems come back at the next start.
     void SpendInRun(const Amount& amount, PurchaseType purchaseType, const std::string& item);
     static void KeepSpentInRun();  // the run has brought something, or the player has ended it
+    // For what is earned now and handed over later, where the player sees it come. If the program ends in between,
+    // the next start hands it over. Nothing is handed over that wasn't promised.
+    static void Promise(const Amount& reward);
+    void HandOver(const Amount& reward);
     static int32_t OfflineCurrencyClaimed();
     static void SetOfflineCurrencyClaimed(int32_t quantity);
     static int32_t OfflineCurrencySpent();
@@ -133,4 +137,5 @@ private:
     void OnCurrencyBalanceChanged(const std::string& name, int32_t balance);
     void OnNotificationReceived(const VorlaNotifications::Parameters& data);
     void GiveBackSpentInRun();
+    void HandOverAllPromised();
 };

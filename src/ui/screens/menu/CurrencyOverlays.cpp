@@ -33,12 +33,16 @@ void UICurrencyOverlay::RefreshContent(const Value& payload) {
     ShowBalances();
 }
 
+const Truck* UICurrencyOverlay::TruckOfCoins() const {
+    const Player* player = Game::Player();
+    if (!player) return nullptr;
+    return player->LastPreviewedTruck() ? player->LastPreviewedTruck() : player->LoadedTruck();
+}
+
 void UICurrencyOverlay::ShowBalances() {
     const Currency* currency = Game::Currency();
     if (!currency) return;
-    const Player* player = Game::Player();
-    const Truck* truck = player ? player->LastPreviewedTruck() : nullptr;
-    if (!truck && player) truck = player->LoadedTruck();  // nobody has looked at another one yet
+    const Truck* truck = TruckOfCoins();
     if (m_coinText && truck) {
         m_truckCurrencyName = truck->CurrencyName();
         m_truckCurrencyIcon->SetSprite(truck->CurrencyIcon());
@@ -69,6 +73,8 @@ void UICurrencyOverlay::OnCurrencyBalanceChanged(const std::string& name, int ch
                                                                         : nullptr;
     if (animator) animator->SetTrigger(change > 0 ? "Add" : "Remove");
 }
+
+const Truck* UIRaceTopBar::TruckOfCoins() const { return Game::Player() ? Game::Player()->LoadedTruck() : nullptr; }
 
 void UIRaceTopBar::OnWillTransitionIn() {
     UICurrencyOverlay::OnWillTransitionIn();

@@ -8,6 +8,7 @@
 #include "ui/framework/VorlaText.h"
 
 class Animator;
+class Truck;
 class UIImage;
 
 // A bar whose button for a screen is off while that screen is the current one.
@@ -44,6 +45,9 @@ public:
           {"m_premiumText", FieldMark::Optional}, {"m_truckAnim", FieldMark::Optional},
           {"m_coinText", FieldMark::Optional}, {"m_truckCurrencyIcon", FieldMark::Optional})
 
+protected:
+    virtual const Truck* TruckOfCoins() const;  // the one looked at
+
 private:
     void OnCurrencyBalanceChanged(const std::string& name, int change);
     void ShowBalances();
@@ -58,4 +62,7 @@ public:
 
     Ref<Object> m_pauseButton;  // gone once the race is over
     FIELDS_AFTER(UICurrencyOverlay, m_pauseButton)
+
+protected:
+    const Truck* TruckOfCoins() const override;  // the one that collects them
 };

@@ -56,6 +56,7 @@ Routine UIQuickStartOverlay::ShowPedals() {
     };
     show(false);
     co_await Seconds(1.5);
+    while (!Game::Level()) co_await NextFrame();  // the last one failed to load, and the player chooses another
 
     // Whoever holds an arrow or rests his thumb there already wants to drive.
     const bool isArrowHeld = GetWorld().Service<Input>().Axis("Horizontal") != 0;
