@@ -12,6 +12,7 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
+#include "game/track/obstacles/LoopSection.h"
 #include "game/vehicle/GroundDetector.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
@@ -136,6 +137,18 @@ float TouchLook::FallAhead() const {
     return from.y + speed.y * speed.y / (2 * k_gravity) - at.y;
 }
 
+// Metres from the truck up to the highest place of the road in sight.
+float TouchLook::ClimbAhead() const {
+    if (m_combinedHillCurve.Keys().empty()) return 0;
+    constexpr float k_sight = 30, k_stride = 5;  // metres
+    const Vec2 from = MiddleOfBodies();
+    float highest = from.y;
+    for (float ahead = k_stride; ahead <= k_sight; ahead += k_stride) {
+        highest = std::max(highest, m_combinedHillCurve.At(from.x + ahead));
+    }
+    return highest - from.y;
+}
+
 void TouchLook::Eased::Step(float wanted, float haste) {
     constexpr auto k_seconds = static_cast<float>(World::k_step);
     before = now;
@@ -150,6 +163,20 @@ void TouchLook::Eased::Step(float wanted, float haste) {
 void TouchLook::StepBackFromJumps() {
     constexpr float k_haste = 4.5f;  // 1/s
     m_distance.Step(m_jumpDistance.Keys().empty() ? 1 : m_jumpDistance.At(FallAhead()), k_haste);
+}
+
+void TouchLook::RiseOnClimbs() {
+    constexpr float k_haste = 3;  // 1/s
+    m_lift.Step(m_climbLift.Keys().empty() ? 0 : m_climbLift.At(ClimbAhead()), k_haste);
+}
+
+// Only one loop at a time: the next one waits until the camera has left the last.
+void TouchLook::StandStillAtLoops() {
+    constexpr float k_haste = 3.2f;  // 1/s
+    const Level* level = m_cameraOffsetLoop == Vec3(0) ? nullptr : Game::Level();
+    const LoopSection* loop = level ? level->LoopAround(MiddleOfBodies().x) : nullptr;
+    if (loop && m_atLoop.now < 0.01f) m_loop = loop->Foot();
+    m_atLoop.Step(loop && loop->Foot() == m_loop ? 1 : 0, k_haste);
 }
 
 void TouchLook::WidenWithSpeed() {
@@ -185,11 +212,13 @@ void TouchLook::OnStep() {
     m_targetFixedPos = point;
     m_springFixedPosPrev = m_springFixedPos;
     StepBackFromJumps();
+    RiseOnClimbs();
+    StandStillAtLoops();
     if (m_resetSpring) {
         m_springFixedPos = m_springFixedPosPrev = m_targetFixedPosPrev = point;
         m_cameraVelocity = Vec3(0);  // or it swings on from the place where the truck died
         m_distance = {1, 1};
-        m_pace = {};
+        m_pace = m_lift = m_atLoop = {};
     } else {
         const float fall = isDebris ? 0 : m_truckController->RigidBodyNear()->Velocity().y + k_fastFall;
         point.y += m_fallLead * std::min(fall, 0.0f);
@@ -236,13 +265,15 @@ void TouchLook::OnLateFrame() {
     Vec3 point(FollowsDebris(truck) ? MiddleOfDrawnDebris(truck) : Vec2(m_target->Position()), DepthOf(truck));
     ClampToHill(point);
     point += OffsetsInWorld();
-    float distance = 1;
+    float distance = 1, atLoop = 0;
     if (m_useSpring) {
         // Both on their way from the step before: otherwise the truck would jump on the picture at each step.
         const float share = ShareOfStep();
         const auto onItsWay = [&](Vec3 from, Vec3 to) { return from + (to - from) * share; };
         point += onItsWay(m_springFixedPosPrev, m_springFixedPos) - onItsWay(m_targetFixedPosPrev, m_targetFixedPos);
+        point.y += m_lift.OnItsWay(share);
         distance = m_distance.OnItsWay(share);
+        atLoop = m_atLoop.OnItsWay(share);
     } else if (m_useSmoothing && m_smoothingEnabled) {
         const Vec3 behind = m_averageFixedPos - m_targetPosArray.back();
         point.x += behind.x * Clamp01(m_smoothX);
@@ -254,10 +285,13 @@ void TouchLook::OnLateFrame() {
     m_targetLastFrame = point;
 
     View view = CurrentView();
-    view.offset *= distance;
+    Vec3 place = Vec3(Vec2(point), -std::abs(point.z)) + view.offset * distance;
+    if (atLoop > 0) {
+        place += (m_loop + m_cameraOffsetLoop - place) * atLoop;
+        view = Mix(view, {{}, m_cameraRotationLoop, m_horizontalFovLoop}, atLoop);
+    }
     Object& eye = GetObject();
-    if (m_trackTarget)
-        eye.SetPosition({point.x + view.offset.x, point.y + view.offset.y, view.offset.z - std::abs(point.z)});
+    if (m_trackTarget) eye.SetPosition(place);
     eye.SetAngles(view.rotation);
     SetHorizontalFov(view.fov);
     if (m_lookAtTarget) eye.LookAt(m_lookAtLastFrame);

@@ -48,6 +48,7 @@ public:
     // ahead; and on high jumps the camera stands so many times as far away, over metres of fall.
     float m_fallLead = 0;
     Curve m_jumpDistance;
+    Curve m_climbLift;  // metres that the camera rises, over how far the road ahead lies above the truck
 
     // --- Where from: blended from start to running to dead
     PositionSettings m_positionSettings = PositionSettings::A;
@@ -69,6 +70,10 @@ public:
         m_cameraOffsetDeadC{0}, m_cameraRotationDeadC{0};
     float m_horizontalFovStartC = 70, m_horizontalFovC = 63, m_horizontalFovDeadC = 70;
 
+    // --- Inside a loop it stands still, so far from the loop's middle on the ground. 0: it goes on following
+    Vec3 m_cameraOffsetLoop{0}, m_cameraRotationLoop{0};
+    float m_horizontalFovLoop = 70;
+
     // --- While boosting. The curve out must end at 0: it is read there between boosts.
     Curve m_boostBlendCurveIn, m_boostBlendCurveOut;
     Vec3 m_cameraOffsetBoost{0}, m_cameraRotationBoost{0};
@@ -86,14 +91,15 @@ public:
                  m_sensitivityPanX, m_sensitivityPanY, m_maxY, m_minY, m_invertX, m_invertY, m_focusDistance,
                  m_trackingMode, m_lookAtTarget, m_trackTarget, m_focusOnTarget, m_targetOffset, m_useSmoothing,
                  m_smoothTime, m_smoothX, m_smoothY, m_useSpring, m_stiffness, m_damping, m_maxHillPenetration,
-                 m_fallLead, m_jumpDistance, m_positionSettings, m_positionBlendMode, m_blendSpeedMax, m_blendSpeedCurve, m_widenTime,
-                 m_narrowTime, m_blendTime, m_blendTimeDead, m_blendTimeCurve,  //
+                 m_fallLead, m_jumpDistance, m_climbLift, m_positionSettings, m_positionBlendMode, m_blendSpeedMax,
+                 m_blendSpeedCurve, m_widenTime, m_narrowTime, m_blendTime, m_blendTimeDead, m_blendTimeCurve,  //
                  m_cameraOffsetStartA, m_cameraRotationStartA, m_horizontalFovStartA, m_cameraOffsetA,
                  m_cameraRotationA, m_horizontalFovA, m_cameraOffsetDeadA, m_cameraRotationDeadA, m_horizontalFovDeadA,
                  m_cameraOffsetStartB, m_cameraRotationStartB, m_horizontalFovStartB, m_cameraOffsetB,
                  m_cameraRotationB, m_horizontalFovB, m_cameraOffsetDeadB, m_cameraRotationDeadB, m_horizontalFovDeadB,
                  m_cameraOffsetStartC, m_cameraRotationStartC, m_horizontalFovStartC, m_cameraOffsetC,
                  m_cameraRotationC, m_horizontalFovC, m_cameraOffsetDeadC, m_cameraRotationDeadC, m_horizontalFovDeadC,
+                 m_cameraOffsetLoop, m_cameraRotationLoop, m_horizontalFovLoop,  //
                  m_boostBlendCurveIn, m_boostBlendCurveOut, m_cameraOffsetBoost, m_cameraRotationBoost,
                  m_horizontalFovBoost, m_cameraShakeX, m_cameraShakeZ, m_cameraShakeScale, m_cameraOffsetXIntro,
                  m_cameraOffsetZIntro, m_cameraOffsetXBoost, m_cameraOffsetZBoost, m_introDuration, m_boostDuration,
@@ -149,7 +155,10 @@ private:
     Vec2 MiddleOfBodies() const;
     void ClampToHill(Vec3& point) const;
     float FallAhead() const;
+    float ClimbAhead() const;
     void StepBackFromJumps();
+    void RiseOnClimbs();
+    void StandStillAtLoops();
     void WidenWithSpeed();
     void EnableSmoothCamera();
     void SmoothFollowCamera(Vec3 target);
@@ -179,6 +188,9 @@ private:
     };
     Eased m_distance{1, 1};  // times the usual one
     Eased m_pace;            // part of m_blendSpeedMax
+    Eased m_lift;            // metres, on climbs
+    Eased m_atLoop;          // 1: stands still there
+    Vec3 m_loop{0};          // its middle on the ground
     double m_stepTime = 0;                                  // game time of the last step
     Ref<TruckController> m_sampledTruck;                    // whose points these are
     bool m_isDebrisSampled = false;                         // or those of what is left of it

@@ -145,6 +145,7 @@ public:
     const LevelSection::Prop* GetPropFromID(int levelSectionID, int propID) const;
     int GetPropID(int levelSectionID, int arrayIndex);
     float GetCoinsTotal() const;
+    const LoopSection* LoopAround(float x) const;  // null where none turns above x
 
     // --- For those who build on the track. Sections go by their place in m_levelSections.
     const LevelSection* FindSection(int section) const;  // null beyond either end

@@ -5,6 +5,7 @@
 //   finished, dead    it stands; FinishRace has run
 //   waiting           after a respawn, until a pedal is pressed
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -412,7 +413,6 @@ void Level::GuideThroughLoops() {
         if (!truck) continue;
         const float x = isPlayer ? m_playerPosition : m_opponentPosition;
         float offset = 0;
-        bool isInLoop = false;
         for (const Ref<LoopSection>& loop : m_allLoopSections) {
             const Vec3 start = loop->m_startPos, end = loop->m_endPos;
             if (start.x < x && x < end.x) {
@@ -423,14 +423,19 @@ void Level::GuideThroughLoops() {
                 const float risen = truck->PlayerHeight() - start.y - 2;
                 const float top = loop->m_blendTop > 0 ? std::clamp(risen / loop->m_blendTop, 0.0f, 1.0f) : risen > 0 ? 1.0f : 0.0f;
                 offset = beside + (loop->m_offsetTop - beside) * top;
-                isInLoop = true;
             }
             if (x < start.x) loop->SetState(isPlayer, loop->m_startState);
             if (x > end.x) loop->SetState(isPlayer, loop->m_endState);
         }
         truck->SetForceZPosition(isPlayer ? -(k_laneDepth - offset) : k_laneDepth - offset);
-        truck->SetRBInterpolation(!isInLoop);
     }
+}
+
+const LoopSection* Level::LoopAround(float x) const {
+    const auto found = std::ranges::find_if(m_allLoopSections, [&](const Ref<LoopSection>& loop) {
+        return std::abs(x - loop->Foot().x) < loop->m_reach;
+    });
+    return found == m_allLoopSections.end() ? nullptr : found->Get();
 }
 
 void Level::PushLauncher() {

@@ -27,6 +27,7 @@ public:
         m_level = Clone(m_template ? *m_template : *FindStage(stage)).Find<Level>();
         m_level->CreateInitializeTasks().ExecuteNow();
         m_level->CreateStartTasks().ExecuteNow();
+        for (int i = 0; i < 100 && !m_level->IsInitiated(); ++i) m_world.Frame(World::k_step);
         m_truck = Clone(*FindTemplate("MicroTruck"), {.position = Vec3(start, -3.9f)}).Find<TruckController>();
         m_look = Clone(*FindTemplate("MainCamera")).Find<TouchLook>();
         m_look->m_truckControllerPlayer = m_truck;

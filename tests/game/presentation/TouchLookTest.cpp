@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "RaceView.h"
+#include "game/track/TrackRace.h"
 
 namespace {
 
@@ -99,6 +100,52 @@ TEST(TouchLook, ShowsTheRoadInTimeAtEverySpeed) {
         const float ahead = race.Truck().PlayerPosition() + 1.4f * race.Truck().RigidBodyNear()->Velocity().x;
         ASSERT_LT(race.Eye().WorldToScreen({ahead, race.GroundAt(ahead), -3.9f}).x, 1280) << "frame " << frame;
     }
+}
+
+// Two physics steps of one place and then a leap are seen 10 times a second.
+TEST(TouchLook, ALoopIsSeenWholeAndNeverLeaps) {
+    TrackRace race(R"({ "sections": [ { "hill": [[0,0],[80,0]] }, { "type": "Loop" }, { "hill": [[0,0],[150,0]] },
+                                      { "type": "FinishLine" } ] })", "Monster");
+    race.Step(true, false);
+    race.Truck().ResetPosition(false, {45, 1.5f}, 0, {14, 0}, 0);
+    for (int i = 0; i < 40; ++i) race.Step(true, false);
+    const Camera& eye = *Camera::Main();
+    std::vector<Vec2> truck, track;
+    float highest = 0;
+    for (int frame = 0; frame < 700 && race.X() < 160; ++frame) {
+        race.Truck().SetRightInput(true);
+        race.GetWorld().Frame(1.0 / 60);
+        truck.emplace_back(eye.WorldToScreen(race.Truck().m_artShell->Position()));
+        track.emplace_back(eye.WorldToScreen({100, 0, -3.9f}));
+        highest = std::max(highest, race.Truck().PlayerHeight());
+        if (highest < 10 || race.X() > 109) continue;
+        for (const Vec2 rail : {Vec2(92, 7.5f), Vec2(108, 7.5f), Vec2(100, 0), Vec2(100, 15)}) {
+            EXPECT_TRUE(eye.Sees(Vec3(rail, -3.9f))) << rail.x << ", " << rail.y << " in frame " << frame;
+        }
+    }
+    EXPECT_GT(highest, 12);
+    EXPECT_GT(race.X(), 159);
+    for (size_t i = 2; i < truck.size(); ++i) {
+        for (const auto& places : {truck, track}) {
+            const Vec2 leap = places[i] - 2.0f * places[i - 1] + places[i - 2];
+            ASSERT_LT(std::hypot(leap.x, leap.y), 4) << "pixels in frame " << i;
+        }
+    }
+}
+
+TEST(TouchLook, ALongClimbIsSeenInTimeAndCalmly) {
+    RaceView race(R"({ "environmentType": "Snow", "sections": [
+        { "surfaceType": "Tarmac", "hill": [[0,0,0,0], [40,0,0,0], [50,3,0.55,0.55], [90,25,0.55,0.55], [105,29,0,0], [200,29,0,0]] } ] })");
+    std::vector<float> heights;
+    for (int frame = 0; frame < 900 && race.Truck().PlayerPosition() < 120; ++frame) {
+        race.Drive(1.0 / 60);
+        const float ahead = race.Truck().PlayerPosition() + 1.5f * race.Truck().RigidBodyNear()->Velocity().x;
+        EXPECT_LT(race.Eye().WorldToScreen({ahead, race.GroundAt(ahead), -3.9f}).y, 720) << race.Truck().PlayerPosition();
+        EXPECT_GT(OnPicture(race).y, 230) << "behind the pedals at " << race.Truck().PlayerPosition();
+        heights.push_back(race.Eye().GetObject().Position().y);
+    }
+    EXPECT_GT(race.Truck().PlayerPosition(), 119);
+    for (size_t i = 2; i < heights.size(); ++i) EXPECT_NEAR(heights[i], 2 * heights[i - 1] - heights[i - 2], 0.05) << i;
 }
 
 TEST(TouchLook, StopsBeforeTheGroundEnds) {

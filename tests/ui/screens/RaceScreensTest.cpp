@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "engine/base/Files.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/UIControls.h"
 #include "game/ghosts/Leaderboard.h"
 #include "game/progression/StageInfo.h"
@@ -100,6 +101,16 @@ TEST_F(RaceScreens, WhoPausesOnTheFinishLineMayStartAgain) {
     EXPECT_FALSE(Stage().HasRaceStarted());
     EXPECT_TRUE(player.IsSeen("pauseButton"));
     EXPECT_TRUE(player.IsSeen("ghostLabel"));
+}
+
+TEST_F(RaceScreens, TheGhostsNameMakesWayForThePlayersTruck) {
+    Drive(0.5);
+    const CanvasGroup& name = *player.Find("ghostLabel/card").Find<CanvasGroup>();
+    EXPECT_EQ(name.Alpha(), 1);
+    const TruckController& ghost = *Stage().OpponentTruckController();
+    Truck().ResetPosition(false, {ghost.PlayerPosition(), ghost.PlayerHeight() + 3.5f}, 0, {0, 0}, 0);
+    player.Wait(0.05);
+    EXPECT_EQ(name.Alpha(), 0);
 }
 
 // --- After a crash behind a checkpoint

@@ -11,6 +11,7 @@ namespace {
 
 // v of the deepest soil. Any lower, and small copies of the picture mix in the far verge from its other end.
 constexpr float k_deep = 0.02f;
+constexpr float k_stones = 0.16f;  // v above the stones that lie in it
 
 struct Row {
     float depth;  // z
@@ -19,6 +20,7 @@ struct Row {
     float slope;  // 0 on the track, 1 on the shore behind it
     Vec2 normal;  // share of the ground's own, and towards the far side
     float bank = 0;  // share of it
+    float tone = 1;  // darker the deeper
 };
 constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.994f, 1, {0.98f, 0.17f}, 1},
                                                 {k_shoulder, 0, 0.994f, 0, {1, 0}, 1},
@@ -29,8 +31,13 @@ constexpr std::array<Row, k_groundRows> k_rows{{{k_shore, 0.2f, 0.994f, 1, {0.98
                                                 {-6, 0.12f, 0.488f, 0, {0.2f, -0.98f}},
                                                 {-6, 0.3f, 0.463f, 0, {0, -1}},
                                                 {-6, 3, k_deep, 0, {0, -1}},
-                                                {-6, 12, k_deep, 0, {0, -1}},
-                                                {-6, 60, k_deep, 0, {0, -1}}}};
+                                                // Seen only below a steep road: more layers, each with stones.
+                                                {-6, 11, k_deep, 0, {0, -1}},
+                                                {-6, 11, k_stones, 0, {0, -1}, 0, 0.7f},
+                                                {-6, 12, k_deep, 0, {0, -1}, 0, 0.7f},
+                                                {-6, 17, k_deep, 0, {0, -1}, 0, 0.7f},
+                                                {-6, 17, k_stones, 0, {0, -1}, 0, 0.5f},
+                                                {-6, 60, k_deep, 0, {0, -1}, 0, 0.5f}}};
 
 // The cake cut through: icing and soils go on around the corner. It reaches up to the very
 // edge, for the ground that follows may lie lower and one would see the sea in between.
@@ -70,7 +77,7 @@ void FillGround(Mesh& mesh, std::span<const GroundColumn> columns, const GroundE
             const float y = track + (ends.foot - track) * row.slope - row.down;
             mesh.m_positions.push_back({column.place.x, y, row.depth});
             mesh.m_normals.push_back({column.up.x * row.normal.x, column.up.y * row.normal.x, row.normal.y});
-            mesh.m_colours.push_back({column.blend, column.firmness, 0, 1});
+            mesh.m_colours.push_back({column.blend, column.firmness, 0, row.tone});
             mesh.m_uvs.push_back({column.along, row.v});
         }
     }

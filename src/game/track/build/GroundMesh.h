@@ -34,7 +34,7 @@ constexpr float k_shoulder = 9.5f, k_shore = 18;  // depths at which the slope b
 inline float SlopeHeight(float trackHeight, float foot, float depth) {
     return trackHeight + (foot - trackHeight) * std::clamp((depth - k_shoulder) / (k_shore - k_shoulder), 0.0f, 1.0f);
 }
-constexpr size_t k_groundRows = 11;  // vertices of a column
+constexpr size_t k_groundRows = 15;  // vertices of a column
 
 // The ground picture of an environment and surface, with `before` fading out at its start.
 std::shared_ptr<Material> GroundMaterial(Level::EnvironmentType environment, LevelSection::SurfaceType surface,

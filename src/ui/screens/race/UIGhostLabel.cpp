@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <glm/common.hpp>
 
 #include "engine/animation/Animator.h"
 #include "engine/base/TextForms.h"
@@ -27,12 +28,22 @@ COMPONENT(UIGhostLabel)
 
 namespace {
 
+constexpr float k_topBars = 80;  // canvas units
+
 // The tag stays whole as long as some of the truck is seen, then slips out quickly.
 // All in canvas units, from the middle of the screen.
 float KeepInside(float x, float halfScreen, float halfTag) {
     constexpr float k_halfTruck = 70, k_haste = 8;
     const float gone = std::max(std::abs(x) - halfScreen - k_halfTruck, 0.0f);
     return std::copysign(std::min(std::abs(x), halfScreen - halfTag) + k_haste * gone, x);
+}
+
+// How much is seen of a tag of this size, so far from the player's truck: nothing as soon as it would cover it.
+float BesideTruck(Vec2 apart, Vec2 halfTag) {
+    constexpr Vec2 k_halfTruck(70, 60);
+    constexpr float k_fade = 40;
+    const Vec2 gap = glm::abs(apart) - halfTag - k_halfTruck;
+    return std::clamp(std::max(gap.x, gap.y) / k_fade, 0.0f, 1.0f);
 }
 
 }  // namespace
@@ -106,9 +117,16 @@ void UIGhostLabel::OnFrame() {
     const Canvas* canvas = GetObject().FindInParents<Canvas>();
     if (ghost && ghost->m_artShell && canvas) {
         const Vec2 screen = canvas->Root().Size();
-        Vec2 place = (Vec2(camera->WorldToViewport(ghost->m_artShell->Position())) + Vec2(0, m_heightOffset) - 0.5f) * screen;
-        place.x = KeepInside(place.x, screen.x / 2, RectOf(GetObject()).Size().x / 2);
+        const auto onCanvas = [&](const TruckController& truck) {
+            return (Vec2(camera->WorldToViewport(truck.m_artShell->Position())) - 0.5f) * screen;
+        };
+        const Vec2 halfTag = RectOf(GetObject()).Size() / 2.0f;
+        Vec2 place = onCanvas(*ghost) + Vec2(0, m_heightOffset) * screen;
+        place.x = KeepInside(place.x, screen.x / 2, halfTag.x);
+        place.y = std::min(place.y, screen.y / 2 - k_topBars - halfTag.y);
         RectOf(GetObject()).SetAnchoredPosition(place);
+        const TruckController* player = level->PlayerTruckController();
+        m_card->SetAlpha(player && player->m_artShell ? BesideTruck(place - onCanvas(*player), halfTag) : 1);
     }
     if (m_animator) m_animator->SetSpeed(level->RaceTime() < 2 ? 0 : 1);
 }
