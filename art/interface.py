@@ -1,6 +1,7 @@
-"""Draws what the interface is made of into one picture: keys, pills, cards, icons, trucks from the side.
+"""Draws what the interface is made of: keys, pills, cards, icons, trucks from the side. What only menus show has a picture
+of its own, which leaves the memory to the race.
 
-python3 art/interface.py      writes assets/pictures/Interface.png and Interface.json, Logo.png and SunnyHill.png
+python3 art/interface.py      writes Interface.png, Menus.png and their lists, Logo.png and SunnyHill.png into assets/pictures
 Needs rsvg-convert, ImageMagick and the font Dosis: apt-get install librsvg2-bin imagemagick fonts-dosis
 
 White shapes get their colour in the game. `border` is left, bottom, right, top: what stays as it is when the rest is stretched.
@@ -11,10 +12,11 @@ sys.path.insert(0, HERE)
 from icons import *
 
 OUT = os.path.join(HERE, "..", "assets", "pictures")
-SCALE, WIDTH, GAP = 2, 2048, 8          # pixels of a canvas unit, of the picture, between sprites: small copies of it mix neighbours
+SCALE, WIDTH, GAP = 2, 960, 8          # pixels of a canvas unit, of the picture, between sprites: small copies of it mix neighbours
 TRUCKS = "Micro Monster Buggy Tank Supercar QuadBike Amphibian Boat Skidoo OpenClassic".split()
 SAME = dict(CurrencyPremium="icon-gem", CurrencyWorkshop="icon-nut", CurrencyPrestige="icon-crown", CurrencyStamina="icon-fuel",     # a second name
             **{f"Currency{truck}Coins": "icon-coin" for truck in TRUCKS})
+IN_RACE = {"icon-" + name for name in "again boom boost coin fall film flag fuel gem home lemon music mute pause play sound tick time trophy".split()}
 SPRITES = {}                            # name: (svg, width, height, border) in canvas units
 
 KEYS = dict(lime=(LIME, LEAF), teal=(TEAL, SEA), coral=(CORAL, BRICK), pink=(PINK, PLUM), lemon=(LEMON, "#D98E12"), navy=("#3D5296", NAVY), off=("#AEB8D2", "#8490B2"))
@@ -117,27 +119,33 @@ def hill():
            f'<path d="M-20 {top(-20):.0f}{edge(4)}" fill="none" stroke="#FBE3AC" stroke-width="12"/>', 1280, 720, 1, "SunnyHill")
 
 
-def main():
-    keys(), shapes(), icons()
-    os.makedirs(OUT, exist_ok=True)
+def atlas(name, sprites):
     svg, table, x, y, shelf = "", {}, GAP, GAP, 0
-    for name, (inside, w, h, border) in sorted(SPRITES.items(), key=lambda item: (-item[1][2], item[0])):      # the highest first
+    for sprite, (inside, w, h, border) in sorted(sprites.items(), key=lambda item: (-item[1][2], item[0])):      # the highest first
         wide, high = round(w * SCALE), round(h * SCALE)
         if x + wide + GAP > WIDTH:
             x, y, shelf = GAP, y + shelf + GAP, 0
         svg += f'<svg x="{x / SCALE}" y="{y / SCALE}" width="{w}" height="{h}">{inside}</svg>'
-        table[name] = [x, y, wide, high, *(round(b * SCALE) for b in border)]
+        table[sprite] = [x, y, wide, high, *(round(b * SCALE) for b in border)]
         x, shelf = x + wide + GAP, max(shelf, high)
     height = -(-(y + shelf + GAP) // 64) * 64
-    render(svg, WIDTH, height, SCALE, "Interface")
-    table.update({name: table[other] for name, other in SAME.items()})
+    render(svg, WIDTH, height, SCALE, name)
+    table.update({again: table[other] for again, other in SAME.items() if other in table})
     rows = []
-    for name, (x, y, w, h, *border) in sorted(table.items()):
+    for sprite, (x, y, w, h, *border) in sorted(table.items()):
         edge = f', "border": {border}' if any(border) else ""
-        rows.append(f'    {{"name": "{name}", "at": [{x}, {height - y - h}, {w}, {h}]{edge}}}')                # counted from below, as the game does
-    with open(os.path.join(OUT, "Interface.json"), "w") as file:
+        rows.append(f'    {{"name": "{sprite}", "at": [{x}, {height - y - h}, {w}, {h}]{edge}}}')                # counted from below, as the game does
+    with open(os.path.join(OUT, name + ".json"), "w") as file:
         file.write(f'{{\n  "pixelsPerUnit": {SCALE},\n  "sprites": [\n' + ",\n".join(rows) + "\n  ]\n}\n")
-    print(len(table), "sprites,", WIDTH, "x", height)
+    print(name, len(table), "sprites,", WIDTH, "x", height)
+
+
+def main():
+    keys(), shapes(), icons()
+    os.makedirs(OUT, exist_ok=True)
+    menus = {name for name in SPRITES if name.startswith(("icon-", "truck-", "rays", "pink", "lemon")) and name not in IN_RACE}
+    atlas("Interface", {name: sprite for name, sprite in SPRITES.items() if name not in menus})
+    atlas("Menus", {name: SPRITES[name] for name in menus})
     logo()
     hill()
 

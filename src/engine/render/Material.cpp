@@ -39,6 +39,13 @@ void ShaderValues::Set(Name name, ShaderValue value) {
     m_version = NextVersion();
 }
 
+void ShaderValues::PreparePictures() const {
+    for (const auto& [index, value] : m_values) {
+        const auto* picture = std::get_if<std::shared_ptr<Texture>>(&value);
+        if (picture && *picture) (*picture)->Prepare();
+    }
+}
+
 Material::Material(std::shared_ptr<Shader> shader, std::string name) : m_name(std::move(name)) {
     SetShader(std::move(shader));
 }
@@ -102,7 +109,11 @@ std::shared_ptr<Material> ResourceKind<Material>::Load(const std::string& file) 
     return material;
 }
 
-void Globals::Set(Name name, ShaderValue value) { g_globals.Set(name, std::move(value)); }
+void Globals::Set(Name name, ShaderValue value) {
+    const auto* picture = std::get_if<std::shared_ptr<Texture>>(&value);
+    if (picture && *picture) (*picture)->Prepare();
+    g_globals.Set(name, std::move(value));
+}
 const ShaderValue* Globals::Find(Name name) { return g_globals.Find(name); }
 uint64_t Globals::Version() { return g_globals.Version(); }
 void Globals::Clear() { g_globals = {}; }

@@ -135,7 +135,10 @@ void ParticleSystem::Bear(float age) {
     }
     particle.velocity.y += draw(m_verticalVelocity);
     particle.position += particle.velocity * age;
-    if (m_particles.empty()) m_particles.reserve(32);  // enough for most, at once instead of bit by bit
+    if (m_particles.empty()) {  // room for both at once instead of bit by bit; 32 are enough for most
+        m_particles.reserve(32);
+        StartQuads(m_mesh, m_particles.capacity());
+    }
     m_particles.push_back(particle);
 }
 

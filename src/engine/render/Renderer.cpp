@@ -11,6 +11,7 @@ COMPONENT(MeshRenderer)
 void Renderer::SetSharedMaterial(std::shared_ptr<Material> material) {
     m_material = std::move(material);
     m_isMaterialOwn = false;
+    if (m_material && IsRunning()) m_material->Values().PreparePictures();
 }
 
 Material& Renderer::GetMaterial() {
@@ -35,6 +36,7 @@ void Renderer::OnEnable() {
     auto& all = GetWorld().Service<Graphics>().m_renderers;
     m_place = all.size();
     all.push_back(this);
+    if (m_material) m_material->Values().PreparePictures();
 }
 
 void Renderer::OnDisable() {

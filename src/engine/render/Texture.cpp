@@ -8,6 +8,7 @@
 #include <fstream>
 #include <future>
 #include <stdexcept>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/render/Gfx.h"
@@ -34,9 +35,9 @@ std::vector<Colour32> Decode(std::span<const std::byte> file, int& width, int& h
 
 }  // namespace
 
-struct Texture::Loading {
-    std::string file;
-    std::future<std::vector<Colour32>> pixels;
+struct Texture::Packed {
+    std::string file, bytes;
+    std::future<std::vector<Colour32>> pixels;  // while they are awaited
 };
 
 Texture::Texture() = default;
@@ -59,7 +60,9 @@ Texture::~Texture() {
 std::shared_ptr<Texture> Texture::FromFile(const std::string& file) {
     std::ifstream in(file, std::ios::binary);
     if (!in) throw std::runtime_error("it can't be read");
-    return FromBytes(file, {std::istreambuf_iterator<char>(in), {}});
+    std::string bytes(std::istreambuf_iterator<char>(in), {});
+    bytes.shrink_to_fit();  // they may stay for long
+    return FromBytes(file, std::move(bytes));
 }
 
 std::shared_ptr<Texture> Texture::FromBytes(const std::string& name, std::string bytes, int largestSide) {
@@ -71,32 +74,56 @@ std::shared_ptr<Texture> Texture::FromBytes(const std::string& name, std::string
     }
     if (std::max(texture->m_width, texture->m_height) > largestSide) throw std::runtime_error("it is too large");
     texture->m_isCubemap = texture->m_width == 6 * texture->m_height;
-    const auto decode = [bytes = std::move(bytes)] {
-        int width = 0, height = 0;
-        return Decode(std::as_bytes(std::span(bytes)), width, height);
-    };
-    texture->m_loading = std::make_unique<Loading>(name, std::async(std::launch::async, decode));
+    texture->m_packed = std::make_unique<Packed>(name, std::move(bytes));
     return texture;
 }
 
+void Texture::Prepare() const {
+    m_isSeen = true;
+    if (!m_packed || m_isUnpacked || m_packed->pixels.valid()) return;
+    m_packed->pixels = std::async(std::launch::async, [&bytes = m_packed->bytes] {
+        int width = 0, height = 0;
+        return Decode(std::as_bytes(std::span(bytes)), width, height);
+    });
+}
+
 bool Texture::IsDecoded() const {
-    return !m_loading || m_loading->pixels.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    if (!m_packed || m_isUnpacked) return true;
+    const auto& pixels = m_packed->pixels;
+    return pixels.valid() && pixels.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
 void Texture::FinishLoading() const {
-    if (!m_loading) return;
-    const std::unique_ptr<Loading> loading = std::move(m_loading);
-    m_pixels = loading->pixels.get();
-    if (!m_pixels.empty()) return;
-    LogError("The picture '" + loading->file + "' is damaged, and white");
-    m_pixels.resize(static_cast<size_t>(m_width) * static_cast<size_t>(m_height));
+    if (!m_packed || m_isUnpacked) return;
+    Prepare();
+    m_pixels = m_packed->pixels.get();
+    m_isUnpacked = true;
+    if (m_pixels.empty()) {
+        LogError("The picture '" + m_packed->file + "' is damaged, and white");
+        m_pixels.resize(static_cast<size_t>(m_width) * static_cast<size_t>(m_height));
+    }
+    constexpr int k_large = 200'000;  // pixels
+    if (m_width * m_height < k_large) m_packed.reset();
+}
+
+void Texture::PackUnseen() {
+    World::Current().Service<ResourceStore>().EachLoaded(
+        [](std::type_index type, const std::string&, const std::shared_ptr<void>& asset) {
+            if (type != typeid(Texture)) return;
+            auto& texture = *static_cast<Texture*>(asset.get());
+            if (std::exchange(texture.m_isSeen, false) || !texture.m_packed) return;
+            Device::FreeLater(Device::Thing::Texture, std::exchange(texture.m_id, 0));
+            std::vector<Colour32>().swap(texture.m_pixels);
+            texture.m_packed->pixels = {};
+            texture.m_isUnpacked = false;
+        });
 }
 
 bool Texture::LoadImage(std::span<const std::byte> file) {
     int width = 0, height = 0;
     std::vector<Colour32> pixels = Decode(file, width, height);
     if (pixels.empty()) return false;
-    m_loading.reset();
+    m_packed.reset();
     if (m_width != width || m_height != height) {
         Device::FreeLater(Device::Thing::Texture, m_id);
         m_id = 0;
@@ -113,7 +140,7 @@ void Texture::SetPixels(std::span<const Colour32> pixels) {
     if (pixels.size() != static_cast<size_t>(m_width) * static_cast<size_t>(m_height)) {
         throw std::invalid_argument("a picture needs width x height pixels");
     }
-    m_loading.reset();
+    m_packed.reset();
     TakeFreshMemory();
     m_pixels.assign(pixels.begin(), pixels.end());
     m_patches.clear();
@@ -121,6 +148,7 @@ void Texture::SetPixels(std::span<const Colour32> pixels) {
 
 void Texture::TakeFreshMemory() {
     if (m_isTarget) return;
+    m_isRewritten |= m_id != 0;
     Device::FreeLater(Device::Thing::Texture, m_id);
     m_id = 0;
 }
@@ -141,6 +169,7 @@ void Texture::SetPixels(int x, int y, int width, int height, std::span<const Col
         throw std::invalid_argument("the pixels don't fit into the picture");
     }
     FinishLoading();
+    m_packed.reset();
     if (m_pixels.empty()) {
         m_patches.push_back({x, y, width, height, {pixels.begin(), pixels.begin() + width * height}});
         return;

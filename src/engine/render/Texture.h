@@ -26,14 +26,18 @@ ENUM(TextureFilter, Point, Bilinear, Trilinear)
 // files and in targets alike.
 //
 // Making, loading and changing one needs no window and may happen on a loading
-// thread. The pixels reach the graphics memory when it is first drawn.
+// thread. The pixels reach the graphics memory when it is first drawn. What came
+// as a file stays packed until somebody prepares to show it: most is never seen.
 class Texture {
 public:
     Texture(int width, int height, Colour32 fill = {}, TextureFormat format = TextureFormat::RGBA8);
     static std::shared_ptr<Texture> FromFile(const std::string& file);  // throws std::runtime_error with the reason
     // Of a file's bytes, such as came over the net. Likewise throws, also for a wider or higher one.
     static std::shared_ptr<Texture> FromBytes(const std::string& name, std::string bytes, int largestSide = 16384);
-    bool IsDecoded() const;  // on another thread. Whoever needs the pixels before that waits for them
+    void Prepare() const;    // decodes on another thread. Whoever needs the pixels before that waits for them
+    bool IsDecoded() const;
+    // Large pictures that nobody has drawn or prepared since the last call are packed again.
+    static void PackUnseen();
     ~Texture();
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
@@ -87,9 +91,11 @@ private:
     mutable std::vector<Colour32> m_pixels;
     std::vector<uint8_t> m_alpha;  // instead
     std::vector<Patch> m_patches;
-    struct Loading;  // of a picture from a file, which another thread decodes
-    mutable std::unique_ptr<Loading> m_loading;
+    struct Packed;  // what the file held
+    mutable std::unique_ptr<Packed> m_packed;
+    mutable bool m_isUnpacked = false, m_isSeen = false;
     bool m_hasNewSettings = true;
+    bool m_isRewritten = false;  // again and again, so it keeps the memory for its pixels
     unsigned m_id = 0, m_frame = 0, m_depth = 0;
     unsigned m_smoothFrame = 0, m_smoothColour = 0;  // only with several samples
 };

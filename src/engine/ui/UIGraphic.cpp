@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/render/Texture.h"
 #include "engine/scene/World.h"
 
 void UIMesh::AddQuad(Rect at, Rect uv, Colour colour) {
@@ -20,6 +21,10 @@ void UIMesh::KeepQuads(const std::function<bool(size_t index)>& isKept) {
                     vertices.begin() + static_cast<std::ptrdiff_t>(kept++ * 4));
     }
     vertices.resize(kept * 4);
+}
+
+void UIGraphic::PreparePicture() const {
+    if (const auto picture = GetTexture()) picture->Prepare();
 }
 
 void UIGraphic::SetColour(Colour colour) {

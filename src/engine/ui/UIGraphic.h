@@ -57,6 +57,7 @@ public:
     // Whether its quads fit the screen's pixels and should lie right on them: letters, or they blur.
     virtual bool IsPixelExact() const { return false; }
 
+    void OnEnable() override { PreparePicture(); }
     void OnSizeChanged() override { MarkDirty(); }
 
     FIELDS_AFTER(UIComponent, m_color, m_raycastTarget, m_material)
@@ -68,6 +69,7 @@ protected:
         if (IsRunning() && !parts.graphic) parts.graphic = this;
     }
     virtual void BuildMesh(UIMesh& mesh) = 0;
+    void PreparePicture() const;  // since it will soon be drawn
 
 private:
     Colour m_color;

@@ -26,11 +26,13 @@ void UIImage::SetSprite(std::shared_ptr<Sprite> sprite) {
     if (m_sprite == sprite) return;
     m_sprite = std::move(sprite);
     MarkDirty();
+    PreparePicture();
 }
 
 void UIImage::SetOverrideSprite(std::shared_ptr<Sprite> sprite) {
     m_override = std::move(sprite);
     MarkDirty();
+    PreparePicture();
 }
 
 void UIImage::SetFillAmount(float amount) {
@@ -129,7 +131,10 @@ void UIImage::BuildRadial(UIMesh& mesh, Rect rect, Rect uv) const {
     }
 }
 
-void UIRawImage::SetTexture(std::shared_ptr<Texture> texture) { m_texture = std::move(texture); }
+void UIRawImage::SetTexture(std::shared_ptr<Texture> texture) {
+    m_texture = std::move(texture);
+    PreparePicture();
+}
 
 void UIRawImage::SetUvRect(Rect rect) {
     m_uvRect = {rect.x, rect.y, rect.width, rect.height};

@@ -45,6 +45,7 @@ Routine CampaignPicture::Load(Source source) {
             try {
                 texture = Texture::FromBytes(source.name, m_request->Body(), k_largestSide);
                 texture->SetName(source.name);
+                texture->Prepare();
             } catch (const std::exception& problem) {
                 error = problem.what();
             }

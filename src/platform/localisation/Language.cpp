@@ -267,7 +267,10 @@ void LocalizedAsset::LocalizeAsset() {
     }
     const auto shown = material->GetTexture("_MainTex");
     if (!shown) return;
-    if (const auto own = Language::GetAsset<Texture>(shown->GetName())) material->SetTexture("_MainTex", own);
+    const auto own = Language::GetAsset<Texture>(shown->GetName());
+    if (!own) return;
+    own->Prepare();
+    material->SetTexture("_MainTex", own);
 }
 
 // --- TranslationTable

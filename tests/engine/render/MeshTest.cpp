@@ -126,6 +126,23 @@ TEST(Texture, KeepsItsPixelsThroughFilesAndLevels) {
     EXPECT_EQ(read.Width(), 4) << "a broken file changes nothing";
 }
 
+TEST(Texture, LargeOnesTakeMemoryWhileTheyAreSeen) {
+    World world;
+    Window::OpenOffscreen(200, 100);
+    const auto picture = LoadResource<Texture>("SunnyHill"), target = Gfx::Target(200, 100);
+    const auto drawn = [&] {
+        Gfx::Blit(*picture, target.get());
+        return target->ReadPixels();
+    };
+    EXPECT_FALSE(picture->IsDecoded());
+    const std::vector<Colour32> first = drawn();
+    Texture::PackUnseen();
+    EXPECT_TRUE(picture->IsDecoded()) << "it was seen until now";
+    Texture::PackUnseen();
+    EXPECT_FALSE(picture->IsDecoded());
+    EXPECT_EQ(drawn(), first);
+}
+
 // The water reads its mirror after the mirror's texture was given back.
 TEST(Texture, TemporaryOnesLastUntilTheFrameEnds) {
     World world;

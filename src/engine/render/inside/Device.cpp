@@ -212,7 +212,8 @@ void Device::Upload(Texture& texture) {
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
         }
     }
-    std::vector<Colour32>().swap(texture.m_pixels);
+    texture.m_pixels.clear();
+    if (!texture.m_isRewritten) texture.m_pixels.shrink_to_fit();
     texture.m_patches.clear();
     if (hasLevels) glGenerateMipmap(kind);
 
@@ -429,6 +430,7 @@ void Device::Bind(int unit, const Texture* texture, bool isCubemap) {
     // A cubemap where a picture is wanted, or the other way round, would read as garbage.
     if (!texture || texture->m_isCubemap != isCubemap) texture = isCubemap ? &BlackCube() : &White();
     auto& bound = const_cast<Texture&>(*texture);
+    bound.m_isSeen = true;
     if (bound.IsStale()) Upload(bound);
     Resolve(bound);
     const auto slot = static_cast<size_t>(unit);

@@ -45,7 +45,7 @@ void UIMainMenu::OnWillTransitionIn() {
 
 void UIMainMenu::OnHasTransitionedIn() {
     VorlaScreenBase::OnHasTransitionedIn();
-    UILevelSelectScreen::Prepare();
+    UILevelSelectScreen::Prepare(*this);
 }
 
 // There is nothing behind the menu, but the pedals get the arrow keys back.

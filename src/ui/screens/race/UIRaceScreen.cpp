@@ -7,6 +7,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Random.h"
 #include "engine/physics/Body.h"
+#include "engine/render/Texture.h"
 #include "engine/scene/World.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UIImage.h"
@@ -66,6 +67,13 @@ void SetShown(Object* object, bool isShown) {
     if (object && object->IsActive() != isShown) object->SetActive(isShown);
 }
 
+// What only menus showed leaves its memory to the race.
+Routine PackMenus() {
+    Texture::PackUnseen();
+    co_await Seconds(1);
+    Texture::PackUnseen();
+}
+
 }  // namespace
 
 std::string UIRaceScreen::TimeAsString(float seconds) {
@@ -79,6 +87,7 @@ std::string UIRaceScreen::TimeAsString(float seconds) {
 void UIRaceScreen::Open() {
     VorlaScreenBase::Open();
     StartRoutine(TakeHeldPedals());
+    StartRoutine(PackMenus());
     const OnBoardingStep step = Onboarding();
     if (step <= OnBoardingStep::Pedals3) {
         OpenOverlay(Player::IsInCombinedPedalTutorialCohort() ? OverlayNames::HUD_FTUE_Overlay_ABTest

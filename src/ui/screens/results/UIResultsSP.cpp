@@ -184,7 +184,7 @@ void UIResultsSP::OnShowExtraActions() { PlaySound(SoundClipNames::ResultsWhoosh
 void UIResultsSP::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
     VorlaAds::HideBanner();  // it would lie over the key to go on
-    UILevelSelectScreen::Prepare();
+    UILevelSelectScreen::Prepare(*this);
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
     if (RecordingManager* recorder = ActiveRecorder()) {
         recorder->StopRecording(RecordingManager::StopRecordingAction::None, [self = Ref<UIResultsSP>(this)](bool success) {

@@ -8,6 +8,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
 #include "engine/ui/UILayout.h"
+#include "foundation/ResourceManager.h"
 #include "game/ghosts/Leaderboard.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/money/Currency.h"
@@ -49,10 +50,14 @@ void SetPicture(UIImage* image, std::shared_ptr<Sprite> sprite) {
 
 }  // namespace
 
-void UILevelSelectScreen::Prepare() {
+void UILevelSelectScreen::Prepare(Component& opener) {
     const StageInfo* stage = Game::SetLibrary() ? Game::SetLibrary()->GetPendingStageUnlock() : nullptr;
     if (!stage) stage = LoadedStage();
-    if (stage) LoadResourceAsync<Texture>(stage->LevelImageName());
+    if (!stage) return;
+    const auto prepare = [](const std::shared_ptr<Texture>& picture) {
+        if (picture) picture->Prepare();
+    };
+    opener.StartRoutine(ResourceManager::LoadResourceAsync<Texture>(stage->LevelImageName(), false, prepare));
 }
 
 void UILevelSelectScreen::RefreshContent(const Value& payload) {

@@ -21,7 +21,7 @@ class UILevelSelectScreen : public VorlaScreenBase {
 public:
     // Reads the large picture that it will open with, for screens from where the
     // player is likely to come: it takes longer than all the rest.
-    static void Prepare();
+    static void Prepare(Component& opener);
 
     void RefreshContent(const Value& payload) override;
     void OnWillTransitionIn() override;
