@@ -173,7 +173,7 @@ TEST_F(HttpTest, NoServerHoldsUpAFrame) {
         frame([&] { m_world.Frame(0.02); });
         frame([&] { call = nullptr; });  // nobody wants it any more
         EXPECT_LT(longestWait.count(), 0.25) << name;  // s; a lock shared with the other thread takes none of that
-        EXPECT_LT(longest, 10) << name;
+        EXPECT_LT(longest, 50) << name;  // ms of work; the system counts packets that it takes in for others, too
     }
 }
 
