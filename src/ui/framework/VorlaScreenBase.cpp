@@ -165,9 +165,11 @@ void VorlaScreenBase::OnWillTransitionIn() {
     }
 }
 
+void VorlaScreenBase::ChooseMainKey() { SetMainKey(nullptr); }
+
 void VorlaScreenBase::OnHasTransitionedIn() {
     EachListener([](ScreenTransitionListener& listener) { listener.OnHasTransitionedIn(); });
-    if (!m_isOverlay) SetMainKey(nullptr);
+    if (!m_isOverlay) ChooseMainKey();
 }
 
 void VorlaScreenBase::OnWillTransitionOut() {

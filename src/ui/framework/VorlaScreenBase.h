@@ -45,6 +45,7 @@ public:
 
     // --- What it is. The manager says so when it makes it.
     bool IsOpen() const { return m_isOpen; }
+    static void ChooseMainKey();  // that Return presses; of whatever lies on top
     bool WasEverOpen() const { return m_hasCalledOpen; }
     bool IsPopup() const { return m_isPopup; }
     bool IsOverlay() const { return m_isOverlay; }

@@ -1,6 +1,7 @@
 #include "ui/framework/VorlaScreenManager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/input/Input.h"
 #include "engine/scene/Resources.h"
@@ -166,6 +167,8 @@ void VorlaScreenManager::OnFrame() {
     if (!m_awaitingLoadQueue.empty() || !m_loadingQueue.empty()) ProcessLoadingQueues();
     const Input& input = GetWorld().Service<Input>();
     const EventSystem* events = EventSystem::Current();
+    const bool isCovered = events && events->TakesAll();
+    if (std::exchange(m_isCovered, isCovered) && !isCovered) VorlaScreenBase::ChooseMainKey();
     const auto isButtonTaken = [&] {  // by what it has chosen
         return events && events->IsLedByKeys() && events->Selected() && EventSystem::IsInReach(*events->Selected());
     };

@@ -7,6 +7,7 @@
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "phone/PhoneWindow.h"
 #include "ui/framework/PopupData.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/race/UIRaceScreen.h"
@@ -191,6 +192,21 @@ TEST_F(MenuScreens, ArrowKeysDriveUntilTheyHaveChosenSomething) {
     player.Strike(Key::Escape);  // chooses nothing any more
     player.Wait(0.3);
     EXPECT_TRUE(drives());
+}
+
+TEST_F(MenuScreens, ReturnAnswersAPopupThatCameUnderAWindowOfThePhone) {
+    GoHome();
+    PhoneWindow* window = PhoneWindow::Open({.window = "PhoneReview"}, [](const Outcome&) {});
+    player.Wait(0.5);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, PopupNames::NotEnoughPopup);
+    player.Wait(1);
+    window->Close("cancel");
+    player.Wait(1);
+    const VorlaScreenBase& popup = *Game::ScreenManager()->FindScreen(PopupNames::NotEnoughPopup);
+    ASSERT_TRUE(popup.IsOpen());
+    player.Strike(Key::Return);
+    player.Wait(0.5);
+    EXPECT_FALSE(popup.IsOpen());
 }
 
 TEST_F(MenuScreens, AStageIsBoughtOnceAndForItsPrice) {
