@@ -101,6 +101,7 @@ void MeasurePreview(World& world) {
 int main() {
     mallopt(M_MMAP_THRESHOLD, 1 << 18);  // as the program does
     mallopt(M_TRIM_THRESHOLD, 1 << 25);
+    mallopt(M_ARENA_MAX, 2);
     SetLogConsole(false);
     TheHost().arguments = {"-skiptutorial", "-unlockAll"};
     Window::OpenOffscreen(1280, 720);

@@ -80,6 +80,7 @@ void HoldGas() { Game::Level()->PlayerTruckController()->SetRightInput(true); }
 int main() {
     mallopt(M_MMAP_THRESHOLD, 1 << 18);  // as the program does
     mallopt(M_TRIM_THRESHOLD, 1 << 25);
+    mallopt(M_ARENA_MAX, 2);
     SetLogConsole(false);
     Window::OpenOffscreen(1280, 720);
     TheHost().gpu = Gfx::GetCard().name;  // the quality level follows from it

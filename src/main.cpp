@@ -227,6 +227,8 @@ int main(int argc, char** argv) {
     // The software rasteriser takes and frees megabytes in each frame. Given back to the system every
     // time, they cost as much as the frame itself.
     mallopt(M_TRIM_THRESHOLD, 1 << 25);
+    // Else each thread keeps a heap of its own, though they hardly ever ask at the same time.
+    mallopt(M_ARENA_MAX, 2);
     SetLaunchArguments({argv + 1, argv + argc});
     const std::optional<Options> options = ReadOptions(TheHost().arguments);
     if (!options) {

@@ -1,6 +1,6 @@
 // The opponent, made of ice: see-through, white where light falls, with a bright
 // outline. Depth comes first, so that only the skin shows and not what lies behind it.
-RenderType = Ghost   Queue = 2501   Coarse = 6   Blend = Alpha
+RenderType = Ghost   Queue = 2501   Coarse = 4   Blend = Alpha
 
 --- pass 0 ColourWrite=Off
 out vec4 oColour;
