@@ -106,7 +106,10 @@ bool Window::OpenBeside() {
 }
 
 void Window::EnterBeside() { SDL_GL_MakeCurrent(g_windowBeside, g_contextBeside); }
-void Window::LeaveBeside() { SDL_GL_MakeCurrent(nullptr, nullptr); }
+void Window::LeaveBeside() {
+    SDL_GL_MakeCurrent(nullptr, nullptr);
+    SDL_TLSCleanup();  // which SDL does for its own threads only
+}
 
 Vec2 Window::FittingPicture() {
     int width = Gfx::ScreenWidth(), height = Gfx::ScreenHeight();
