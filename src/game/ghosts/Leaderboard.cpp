@@ -201,6 +201,7 @@ void Leaderboard::ParseServerResponse(const std::vector<Value>& list) {
         if (!replay) return;
         replay->m_displayName = name;
         replay->m_avatarInfo = avatar;
+        manager->GetTrackReplaysForTrack(stageId).Serialise(true, ReplayManager::GetStoragePath(), true, false);
     };
     replays->UpdateExternalReplay(next->m_vorlaId, stageId, next->m_serverSlot, next->m_region, ReplayType::Social,
                                   take);

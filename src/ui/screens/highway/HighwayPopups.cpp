@@ -17,7 +17,6 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/backend/VorlaBackend.h"
-#include "platform/save/VorlaSaveManager.h"
 #include "platform/support/VorlaSupport.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
@@ -94,7 +93,7 @@ void UIHighwayParentalUnlockPopup::OnWake() {
 
 void UIHighwayParentalUnlockPopup::Confirm(Object*) {
     if (!VorlaBackend::IsConnected()) return NoNetwork();
-    Highway().GoToHighway();
+    if (Highway().HasRunToPlay()) Highway().GoToHighway();  // else the key at home tells when
     Close();
 }
 
@@ -144,8 +143,6 @@ void UIHighwayContinuePopup::Pay() {
         return VorlaScreenManager::OpenPopup(PopupNames::Store);
     Events().RouteEvent(HighwayEventCode::RetryMile);
     Close();
-    HighwayManager::SetHasFlippedLatest(false);
-    VorlaSaveManager::SaveLocalAsync();
 }
 
 void UIHighwayContinuePopup::CheckForLose() {

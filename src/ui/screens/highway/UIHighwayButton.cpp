@@ -4,9 +4,8 @@
 #include "game/progression/highway/HighwayEventCode.h"
 #include "game/progression/highway/HighwayManager.h"
 #include "game/shell/Game.h"
-#include "platform/backend/VorlaBackend.h"
 #include "platform/backend/VorlaBackend_KWS.h"
-#include "platform/core/VorlaCore.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(UIHighwayButton)
@@ -23,12 +22,7 @@ void UIHighwayButton::OnWake() {
 
 void UIHighwayButton::OnEnable() {
     VorlaButton::OnEnable();
-    SubscribeToEvent(Events::SelectHighwayButton, [this] {
-        if (Interactable())
-            OnClicked();
-        else
-            OnClickedDisabled();
-    });
+    SubscribeToEvent(Events::SelectHighwayButton, [this] { OnSelected(); });
     SubscribeToEvent(HighwayEventCode::QueryReady_State, [this] { Setup(); });
     SubscribeToEvent(GameEventCode::Network_BootSyncComplete, [this] { Setup(); });
 }
@@ -54,14 +48,17 @@ void UIHighwayButton::UpdateStatus() {
     if (isWaiting) m_timerText->SetText(part(left.Hours()) + ":" + part(left.Minutes()) + ":" + part(left.Seconds()));
 }
 
+void UIHighwayButton::OnSelected() {
+    if (Interactable())
+        OnClicked();
+    else
+        OnClickedDisabled();
+}
+
 void UIHighwayButton::OnClicked() {
     CloseIntroduction();
     HighwayManager& highway = *Game::HighwayManager();
-    if (highway.IsEnded()) highway.ResetAndGetState();  // a new run, now that it is due
-    if (highway.CurrentState().ended) {  // the table of the miles has never come
-        if (highway.TimeToNextH2W() <= TimeSpan()) VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
-        return;
-    }
+    if (!highway.HasRunToPlay()) return;
     if (highway.IsUnderAge())
         VorlaBackend_KWS::CheckKwsPermissions(false);
     else
@@ -70,8 +67,10 @@ void UIHighwayButton::OnClicked() {
 
 void UIHighwayButton::OnClickedDisabled() {
     CloseIntroduction();
-    if (!VorlaCore::IsInternetAvailable() || !VorlaBackend::IsConnected())
-        VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
-    else if (!Game::HighwayManager()->IsUnlocked())
+    const auto tryAgain = [self = Ref<UIHighwayButton>(this)] {
+        if (self) self->OnSelected();
+    };
+    if (Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, tryAgain, {}) &&
+        !Game::HighwayManager()->IsUnlocked())
         VorlaScreenManager::OpenPopup(PopupNames::PopupHtWUnlockCriteria);
 }

@@ -21,6 +21,7 @@ public:
     MARKS({"m_noConnectionObject", FieldMark::Optional})
 
 private:
+    void OnSelected();
     void OnClicked();
     void OnClickedDisabled();
 };
