@@ -410,9 +410,12 @@ void UIRaceScreen::OnBackButton() {
     } else if (m_hasRunOutOfFuel) {  // gives up the run
         Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
         if (Game::Level()) Game::Level()->PlayerTruckController()->TriggerOutOfFuelDeath();
-    } else if (IsOpen() && Game::Level() && !Game::Level()->HasRaceStarted() && !Game::MultiplayerManager()->IsInMultiplayer()) {
-        const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();  // nothing to pause yet: it leads away
-        GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::LevelSelect, nullptr);
+    } else if (IsOpen() && Game::Level() && !Game::Level()->HasRaceStarted()) {  // nothing to pause yet: it leads away
+        const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();
+        GoToScreen(Game::MultiplayerManager()->IsInMultiplayer() ? ScreenNames::Pvp
+                   : isAtHome                                    ? ScreenNames::MainScreen
+                                                                 : ScreenNames::LevelSelect,
+                   nullptr);
     }
 }
 
