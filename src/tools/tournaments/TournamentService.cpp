@@ -198,10 +198,11 @@ void TournamentService::BeginSeason() {
 // They race all through the season, each time for about as much as the player's races bring:
 // so nobody is out of sight before the last day, and nobody out of reach.
 void TournamentService::RaceRivals() {
+    if (m_state.season == 0) return;
     const DateTime now = std::min(UtcNow(), m_state.seasonEnd);
     const auto usual = static_cast<float>(std::max(m_state.score / std::max(m_state.races, 1), k_firstRace));
     const TimeSpan pause = TimeSpan::FromSeconds(m_settings.seasonMinutes * 60 / k_rivalsRaces);
-    for (; m_state.season > 0 && m_state.rivalsRace < now; m_state.rivalsRace = m_state.rivalsRace + pause) {
+    for (; m_state.rivalsRace < now; m_state.rivalsRace = m_state.rivalsRace + pause) {
         for (Player& rival : m_state.rivals)
             rival.score += static_cast<int32_t>(usual * rival.form * TheRandom().Float(0.5f, 1.5f));
     }
@@ -384,7 +385,7 @@ ValueMap TournamentService::RefreshOpponent() {
 // The game tells of each race that was driven before it asks for anything else. One that is still open now
 // was left on its start line, or never heard of: its truck needs no rest.
 void TournamentService::WithdrawRace() {
-    if (!m_state.raceToken.IsValid()) return;
+    if (!m_state.raceToken.IsValid() || m_state.resting.empty()) return;
     m_state.raceToken = {};
     m_state.resting.pop_back();
 }

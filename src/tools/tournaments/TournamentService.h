@@ -101,7 +101,7 @@ private:
         League league = League::Wood;
         int32_t score = 0, winStreak = 0, freeFuel = 0, retryCost = 0;
         int32_t goldMedals = 0, silverMedals = 0, bronzeMedals = 0;
-        int32_t round = 0, rival = 0;  // which stage, and the how manieth on it
+        int32_t round = 0, rival = 0;  // which stage, and how many others were asked for there
         int32_t races = 0;             // that the player has ended in this season
         std::vector<Player> rivals;
         DateTime rivalsRace;  // when they do next
