@@ -15,8 +15,7 @@ COMPONENT(UITooltipOverlay)
 // --- The area
 
 void UITooltipComponent::TriggerTooltip() {
-    const UISelectable* below = Below();
-    if (below && m_showIfSelectableDisabled && below->IsInteractable()) return;
+    if (Control() && m_showIfSelectableDisabled && Control()->IsInteractable()) return;
     if (!GestureController::CanPressButton(0, true) || m_tooltipOverlay.Value() == OverlayNames::None) return;
 
     Rect place = GetRectTransform().ScreenRect();

@@ -51,7 +51,9 @@ protected:
     void BuildMesh(UIMesh& mesh) override;
 
 private:
-    UISelectable* Below() const { return m_raycastFallsThrough ? m_selectable.Get() : nullptr; }
+    UISelectable* Control() const { return m_raycastFallsThrough ? m_selectable.Get() : nullptr; }
+    // To pass events on to; one on the same object hears them anyway.
+    UISelectable* Below() const { return Control() && &Control()->GetObject() != &GetObject() ? Control() : nullptr; }
 };
 
 // The bubble. Its payload is a list: the pixels that it explains (x, y, width,
