@@ -106,8 +106,8 @@ TEST(Garage, AnUpgradeIsPaidAndFelt) {
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 
-// Whoever plays with keys is asked before each purchase, and finds the same upgrade chosen afterwards.
-TEST(Garage, UpgradesCanBeBoughtWithOneKey) {
+// Whoever plays with keys is asked before each purchase, says yes on purpose, and finds the same upgrade chosen afterwards.
+TEST(Garage, UpgradesCanBeBoughtWithKeys) {
     Garage garage;
     const class Truck& micro = garage.Named("Micro");
     garage.Give(micro.CurrencyName(), 100000);
@@ -116,6 +116,8 @@ TEST(Garage, UpgradesCanBeBoughtWithOneKey) {
     for (int level = 1; level <= 3; ++level) {
         garage.player.Strike(Key::Return);  // opens the question
         garage.player.Wait(0.7);
+        EXPECT_EQ(micro.CurrentUpgradeLevel(UpgradePart::Speed), level - 1);
+        garage.player.Strike(Key::Down);
         garage.player.Strike(Key::Return);  // says yes
         garage.player.Wait(0.7);
         EXPECT_EQ(micro.CurrentUpgradeLevel(UpgradePart::Speed), level);
@@ -149,6 +151,29 @@ TEST(Garage, PaintIsTriedOnBoughtAndWorn) {
     EXPECT_EQ(Game::Currency()->GetBalance(Currency::k_workshop), 4);
     EXPECT_EQ(Game::CustomisationManager()->GetMultiplierTotal(micro, true), 2);
     EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
+// Back means that he is done there, not that he has changed his mind.
+TEST(Garage, AChosenLookStaysAfterBackAndARestart) {
+    const std::string disk = testing::TempDir() + "dressed" + std::to_string(getpid());
+    {
+        Garage garage;
+        CustomisationManager& looks = *Game::CustomisationManager();
+        looks.UnlockItem(looks.ListOf(garage.Named("Micro"))->GetSet("Tiger")->GetPaintJob());
+        garage.player.Press("paintsTab");
+        garage.player.Wait(1);
+        EXPECT_TRUE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost")) << "it is new";
+        garage.player.Press("PaintJobsTigerBtn2");
+        garage.player.Wait(0.5);
+        garage.player.Press("backButton");
+        ASSERT_TRUE(garage.Waits(2, [&] { return garage.IsOn(ScreenNames::MainScreen); }));
+        EXPECT_EQ(garage.Named("Micro").EquippedPaintJobID(), "Tiger");
+        FinishWriting();
+        std::filesystem::copy(TheHost().dataFolder, disk, std::filesystem::copy_options::recursive);
+    }
+    PlayedRace later(disk);
+    std::filesystem::remove_all(disk);
+    EXPECT_EQ(Game::TruckLibrary()->GetTruck("Micro")->EquippedPaintJobID(), "Tiger");
 }
 
 // Newcomers are led to their first upgrade, and then on to the race. Nothing else

@@ -98,14 +98,15 @@ private:
     static int GetIndex(const Truck* truck);  // in the carousel
     void SetVehicle(const Truck& truck);      // on the plinth
     void ShowCorrectPanel();
+    void FitTruckPicture();
     void SelectEntry(int index);
     void TryUnlockSelected();
     void UnlockPreviewed();
-    void ReportUnlock(const Truck& truck, bool purchased) const;
-    void GiveEarnedTruck();
     void StartLesson();
     void ReturnToLoadedTruck();
     void SendChangesThen(void (UIVehicleSelectScreen::*next)());
+    void KeepChosenLooks() const;
+    void ForgetPreviewed() const;
     void StartRace();
     void OnTopBarTab();
     void OnLevelLoaded();

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "engine/base/Random.h"
+#include "engine/render/Material.h"
 #include "engine/scene/World.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
@@ -61,6 +63,12 @@ void UICoinAnimation::OnEnable() {
         coin->GetMaterial()->SetColour("_Color", truck->GetColour());
         coin->GetMaterial()->SetFloat("_FrameOffset", TheRandom().Float());
     }
+}
+
+void UICoinAnimation::OnFrame() {
+    static const Name k_turns("_Turns");
+    constexpr double k_turn = 1.6;  // s of real time
+    Globals::Set(k_turns, static_cast<float>(std::fmod(GetWorld().Time().real / k_turn, 1)));
 }
 
 void ScrollingImageUV::OnStart() { m_image = Find<UIRawImage>(); }

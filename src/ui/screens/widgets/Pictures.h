@@ -24,11 +24,13 @@ public:
     void ModifyMesh(UIMesh& mesh) override;
 };
 
-// Coins below it take the colour of the player's truck and spin out of step.
+// Coins below it take the colour of the player's truck and spin out of step:
+//   <image material="Coin" class="UIElementUV2"/>
 class UICoinAnimation : public UIComponent {
 public:
     FIELDS_AFTER(UIComponent)
     void OnEnable() override;
+    void OnFrame() override;
 };
 
 // A picture that goes by without end.
