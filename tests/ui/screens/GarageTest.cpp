@@ -1,5 +1,7 @@
 // Chooses, tunes and dresses trucks as a player does, in the whole game.
 #include "engine/render/Graphics.h"
+#include "engine/render/Material.h"
+#include "engine/render/Renderer.h"
 #include "engine/ui/UISelectable.h"
 #include "game/presentation/RenderTextureArea.h"
 #include "game/progression/looks/CustomisationData.h"
@@ -7,6 +9,8 @@
 #include "game/progression/UnlockCriterion.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "phone/Phone.h"
+#include "phone/RemoteValues.h"
 #include "ui/screens/PlayedRace.h"
 
 namespace {
@@ -259,6 +263,31 @@ TEST(Garage, TheServerKnowsWhatIsOwnedAndWorn) {
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 
+// One run may win both: first the stage is celebrated, then the truck, which is ready to go.
+TEST(Garage, ATruckIsWonRightAfterItsStage) {
+    PlayedRace race;
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+    class Truck& buggy = *Game::TruckLibrary()->GetTruck("Buggy");
+    buggy.m_unlockCriterion->m_criterionType = UnlockCriterion::CriterionType::Completed;
+    buggy.m_unlockCriterion->m_vehicle = VehicleType::None;
+    buggy.m_unlockCriterion->Stage()->DebugSetCompleted(true);
+    Game::SetLibrary()->Stages()[0]->DebugSetCompleted(true);
+    ASSERT_TRUE(Game::SetLibrary()->GetPendingStageUnlock());
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    ASSERT_TRUE(race.Waits(2, [&] { return race.IsOpen(PopupNames::LevelUnlockPopUp); }));
+    race.player.Wait(1.5);
+    EXPECT_FALSE(race.IsOpen(PopupNames::UnlockPopUp));
+    race.player.Press("LevelUnlockPopUp/frame/okButton");
+    ASSERT_TRUE(race.Waits(2, [&] { return race.IsOpen(PopupNames::UnlockPopUp); }));
+    race.player.Wait(1.5);
+    if (std::getenv("PICTURES")) race.player.Picture("truck-after-stage");
+    EXPECT_TRUE(buggy.IsUnlocked());
+    race.player.Press("UnlockPopUp/frame/okButton");
+    EXPECT_TRUE(race.Waits(2, [&] { return !race.IsOpen(PopupNames::UnlockPopUp); }));
+    EXPECT_EQ(Game::Player()->LoadedTruck(), &buggy) << "hop in!";
+    EXPECT_EQ(race.errors, std::vector<std::string>());
+}
+
 // An earned truck is given at the next visit, without a gem.
 TEST(Garage, AnEarnedTruckWaitsThere) {
     Garage garage;
@@ -273,6 +302,42 @@ TEST(Garage, AnEarnedTruckWaitsThere) {
     EXPECT_TRUE(buggy.IsUnlocked());
     EXPECT_TRUE(garage.IsOpen(PopupNames::UnlockPopUp));
     EXPECT_EQ(garage.Shown(), "Buggy");
+}
+
+TEST(Garage, APriceThatChangesFromAfarIsTheOneThatIsPaid) {
+    Garage garage;
+    const class Truck& micro = garage.Named("Micro");
+    garage.Give(micro.CurrencyName(), 1000);
+    const std::string before = garage.player.TextOf("upgradesPanel/upgradeUIs/button");
+    garage.phone.Write("phone/remote-values.json", R"({"UpgradeCostMultiplier": 3})");
+    auto& remote = garage.world.Service<Phone>().Get<RemoteValues>();
+    remote.Fetch([&](bool) { remote.Activate([] {}); });
+    ASSERT_TRUE(garage.Waits(3, [&] { return garage.player.TextOf("upgradesPanel/upgradeUIs/button") != before; }));
+    const int price = std::stoi(garage.player.TextOf("upgradesPanel/upgradeUIs/button"));
+    garage.player.Press("upgradesPanel/upgradeUIs/button");
+    garage.player.Wait(0.5);
+    garage.player.Press("confirmButton");
+    garage.player.Wait(0.5);
+    EXPECT_EQ(Game::Currency()->GetBalance(micro.CurrencyName()), 1000 - price);
+}
+
+// In the garage of a later release, all cards stand before the truck that the player has just dressed.
+TEST(Garage, APictureOfAnotherTruckUndressesNobody) {
+    Garage garage;
+    garage.player.Press("paintsTab");
+    garage.player.Wait(1);
+    garage.player.Press("PaintJobsTigerBtn2");
+    garage.player.Wait(0.5);
+    const auto paint = [&] {
+        const TruckController* shown = Game::RenderTextureArea()->VehicleTruckController();
+        for (const auto* part : shown->GetObject().FindAllInChildren<MeshRenderer>(Inactive::Include)) {
+            if (part->SharedMaterial() && part->SharedMaterial()->GetName().find("Tiger") != std::string::npos) return true;
+        }
+        return false;
+    };
+    ASSERT_TRUE(paint());
+    Game::RenderTextureArea()->ShowVehicle("Micro", 0, "", "", "", true, RenderTextureArea::RenderTarget::Player);
+    EXPECT_TRUE(paint());
 }
 
 TEST(Garage, ASinglePictureLeavesTheShowAsItWas) {
