@@ -56,7 +56,7 @@ Object* Named(const std::vector<Ref<Object>>& objects, std::string_view name) {
 void RenderTextureArea::OnWake() {
     m_cameraRotation = m_cameraRoot->LocalAngles();
     const auto side = static_cast<float>(Gfx::ScreenHeight());
-    LivePicture(Vec2(side), side);
+    LivePicture(Vec2(side), side, Vec2(0));
     m_backgroundRenderTexture = MakeTarget(Gfx::ScreenWidth(), Gfx::ScreenHeight());
     m_cameraBackground->m_target = m_backgroundRenderTexture;
     m_camera->SetEnabled(false);
@@ -85,12 +85,13 @@ const std::shared_ptr<Texture>& RenderTextureArea::PrestigeRenderTexture() {
     return m_prestigeRenderTexture;
 }
 
-const std::shared_ptr<Texture>& RenderTextureArea::LivePicture(Vec2 size, float square) {
+const std::shared_ptr<Texture>& RenderTextureArea::LivePicture(Vec2 size, float square, Vec2 offset) {
     const int width = static_cast<int>(std::lround(size.x)), height = static_cast<int>(std::lround(size.y));
     if (!m_livePicture || m_livePicture->Width() != width || m_livePicture->Height() != height) {
         m_camera->m_target = m_livePicture = MakeTarget(width, height);
         m_pictureHeight = size.y / square;
-        SetFieldOfView(m_fieldOfView);
+        m_pictureOffset = m_cameraBackgroundOffset = offset;
+        SetLenses(m_fieldOfView);
     }
     return m_livePicture;
 }
@@ -204,6 +205,7 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
     const Quat rootTurn = m_cameraRoot->LocalRotation();
     const float fov = m_fieldOfView, distance = m_camera->GetObject().LocalPosition().z;
     const float pictureHeight = std::exchange(m_pictureHeight, 1.0f);
+    const Vec2 pictureOffset = std::exchange(m_pictureOffset, Vec2(0));
 
     if (const VehiclePlinthSettings* own = SettingsFor(vehicle.vehicleName)) m_currentSettings = own;
     EnableVehicle(vehicle);
@@ -228,10 +230,11 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
     if (m_renderOnceLighting) m_renderOnceLighting->SetActive(false);
     m_currentSettings = settings;
     m_pictureHeight = pictureHeight;
+    m_pictureOffset = pictureOffset;
+    m_camera->m_target = m_livePicture;
     PositionCamera(rootAt, rootTurn, fov, distance);
     m_firstFocus = wasFirstFocus;
     m_zoomedIn = wasZoomedIn;
-    m_camera->m_target = m_livePicture;
     EnableVehicle(m_live);
     if (m_vehicleTruckController && Game::CustomisationManager()) Game::CustomisationManager()->ShowSelectedItems();
     if (!m_environmentType.empty()) EnableBackground(m_environmentType);
@@ -350,17 +353,18 @@ void RenderTextureArea::PositionCamera(const Vec3& offset, const Quat& rotation,
     m_cameraRoot->SetLocalPosition(offset);
     m_cameraRoot->SetLocalRotation(rotation);
     const Vec3 at = m_camera->GetObject().LocalPosition();
-    m_cameraBackground->ResetProjection();
-    SetFieldOfView(fov);
+    SetLenses(fov);
     for (const Ref<Camera>& camera : {m_camera, m_cameraBackground})
         camera->GetObject().SetLocalPosition({at.x, at.y, distance});
-    OffsetVanishingPoint::SetVanishingPoint(*m_cameraBackground, m_cameraBackgroundOffset);
     m_firstFocus = false;
 }
 
-void RenderTextureArea::SetFieldOfView(float fov) {
+void RenderTextureArea::SetLenses(float fov) {
     m_fieldOfView = m_cameraBackground->m_fieldOfView = fov;
     m_camera->m_fieldOfView = 2 * glm::degrees(std::atan(std::tan(glm::radians(fov) / 2) * m_pictureHeight));
+    for (const Ref<Camera>& camera : {m_camera, m_cameraBackground}) camera->ResetProjection();
+    OffsetVanishingPoint::SetVanishingPoint(*m_camera, m_pictureOffset);
+    OffsetVanishingPoint::SetVanishingPoint(*m_cameraBackground, m_cameraBackgroundOffset);
 }
 
 void RenderTextureArea::Drag(float degrees) {

@@ -69,9 +69,9 @@ public:
 
     const std::function<void()>& Callback() const { return m_callback; }
     void SetCallback(std::function<void()> callback) { m_callback = std::move(callback); }
-    // The live show's, in pixels. Trucks are framed for a square in its middle; a larger one shows what lies around
-    // that, so that a close view ends at the screen's edge.
-    const std::shared_ptr<Texture>& LivePicture(Vec2 size, float square);
+    // The live show's, of that many pixels. Trucks are framed for a square somewhere in it, whose middle stands
+    // `offset` parts of the picture off its own; around that one sees the rest, so close views are cut off nowhere.
+    const std::shared_ptr<Texture>& LivePicture(Vec2 size, float square, Vec2 offset);
     TruckController* VehicleTruckController() const { return m_vehicleTruckController.Get(); }
     const std::shared_ptr<Texture>& BackgroundRenderTexture() const { return m_backgroundRenderTexture; }
     // For single pictures, each made when it is first asked for.
@@ -114,7 +114,7 @@ private:
     const VehiclePlinthSettings* SettingsFor(std::string_view vehicleName) const;
     Framing FramingFor(CustomisationItem::Category category) const;
     void PositionCamera(const Vec3& offset, const Quat& rotation, float fov, float distance);
-    void SetFieldOfView(float fov);
+    void SetLenses(float fov);
     Routine AnimateCamera(Framing to, bool switchedVehicle, bool unlockAnim);
     static Object* AddLighting(const std::string& name, Object& parent, Vec3 at);
 
@@ -126,8 +126,9 @@ private:
     const VehiclePlinthSettings* m_currentSettings = nullptr;
     std::shared_ptr<Texture> m_livePicture, m_playerRenderTexture, m_opponentRenderTexture, m_backgroundRenderTexture,
         m_prestigeRenderTexture;
-    float m_fieldOfView = 60;  // of the square for which trucks are framed
+    float m_fieldOfView = 60;   // of the square for which trucks are framed
     float m_pictureHeight = 1;  // squares
+    Vec2 m_pictureOffset{0};
     std::string m_environmentType;
     View m_drawnView;  // in the background's texture
     Ref<Object> m_renderOnceLighting;

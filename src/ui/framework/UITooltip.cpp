@@ -15,7 +15,8 @@ COMPONENT(UITooltipOverlay)
 // --- The area
 
 void UITooltipComponent::TriggerTooltip() {
-    if (Control() && m_showIfSelectableDisabled && Control()->IsInteractable()) return;
+    const UISelectable* below = Below();
+    if (below && m_showIfSelectableDisabled && below->IsInteractable()) return;
     if (!GestureController::CanPressButton(0, true) || m_tooltipOverlay.Value() == OverlayNames::None) return;
 
     Rect place = GetRectTransform().ScreenRect();

@@ -51,9 +51,7 @@ protected:
     void BuildMesh(UIMesh& mesh) override;
 
 private:
-    UISelectable* Control() const { return m_raycastFallsThrough ? m_selectable.Get() : nullptr; }
-    // To pass events on to; one on the same object hears them anyway.
-    UISelectable* Below() const { return Control() && &Control()->GetObject() != &GetObject() ? Control() : nullptr; }
+    UISelectable* Below() const { return m_raycastFallsThrough ? m_selectable.Get() : nullptr; }
 };
 
 // The bubble. Its payload is a list: the pixels that it explains (x, y, width,

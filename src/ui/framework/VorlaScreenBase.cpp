@@ -72,7 +72,7 @@ void VorlaScreenBase::Open() {
     if (!m_isOpen || !m_hasCalledOpen) {
         m_hasCalledOpen = m_isOpen = true;
         EventSystem* events = EventSystem::Current();
-        if (m_isPopup && events) m_keyBefore = events->Selected();
+        if (m_isPopup && events) m_keyBefore = events->Selected() == events->MainKey() ? nullptr : events->Selected();
         if (!m_isOverlay && events) events->ForgetHeldKeys();
         if (m_canvasGroup) m_canvasGroup->SetBlocksRays(true);
         if (!m_isPopup && !m_isOverlay) EventRouter::Global().RouteEvent(VorlaUIEventCode::ScreenOpened, this);

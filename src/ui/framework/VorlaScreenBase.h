@@ -163,7 +163,7 @@ private:
     bool m_hasCollided = false;        // with the orders of another screen
     int m_defaultSorting = 0;
 
-    Ref<Object> m_keyBefore;  // what keys and gamepad had chosen when this popup came over it
+    Ref<Object> m_keyBefore;  // what the player had chosen with keys or gamepad when this popup came over it
     Ref<VorlaAnimatedUI> m_animManager;
     Ref<class CanvasGroup> m_canvasGroup;
     std::vector<Ref<RectMask>> m_rectMasks;

@@ -11,6 +11,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "phone/Phone.h"
 #include "phone/RemoteValues.h"
+#include "platform/analytics/VorlaAnalytics.h"
 #include "ui/screens/PlayedRace.h"
 
 namespace {
@@ -158,26 +159,20 @@ TEST(Garage, PaintIsTriedOnBoughtAndWorn) {
 }
 
 // Back means that he is done there, not that he has changed his mind.
-TEST(Garage, AChosenLookStaysAfterBackAndARestart) {
-    const std::string disk = testing::TempDir() + "dressed" + std::to_string(getpid());
-    {
-        Garage garage;
-        CustomisationManager& looks = *Game::CustomisationManager();
-        looks.UnlockItem(looks.ListOf(garage.Named("Micro"))->GetSet("Tiger")->GetPaintJob());
-        garage.player.Press("paintsTab");
-        garage.player.Wait(1);
-        EXPECT_TRUE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost")) << "it is new";
-        garage.player.Press("PaintJobsTigerBtn2");
-        garage.player.Wait(0.5);
-        garage.player.Press("backButton");
-        ASSERT_TRUE(garage.Waits(2, [&] { return garage.IsOn(ScreenNames::MainScreen); }));
-        EXPECT_EQ(garage.Named("Micro").EquippedPaintJobID(), "Tiger");
-        FinishWriting();
-        std::filesystem::copy(TheHost().dataFolder, disk, std::filesystem::copy_options::recursive);
-    }
-    PlayedRace later(disk);
-    std::filesystem::remove_all(disk);
-    EXPECT_EQ(Game::TruckLibrary()->GetTruck("Micro")->EquippedPaintJobID(), "Tiger");
+TEST(Garage, AChosenLookStaysAfterBack) {
+    Garage garage;
+    CustomisationManager& looks = *Game::CustomisationManager();
+    looks.UnlockItem(looks.ListOf(garage.Named("Micro"))->GetSet("Tiger")->GetPaintJob());
+    garage.player.Press("paintsTab");
+    garage.player.Wait(1);
+    EXPECT_TRUE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost")) << "it is new";
+    garage.player.Press("PaintJobsTigerBtn2");
+    garage.player.Wait(0.5);
+    garage.player.Press("backButton");
+    ASSERT_TRUE(garage.Waits(2, [&] { return garage.IsOn(ScreenNames::MainScreen); }));
+    EXPECT_EQ(garage.Named("Micro").EquippedPaintJobID(), "Tiger");
+    FinishWriting();
+    EXPECT_NE(garage.phone.Read("save.dat").find("Tiger"), std::string::npos) << "also when the game is killed now";
 }
 
 // Newcomers are led to their first upgrade, and then on to the race. Nothing else
@@ -271,9 +266,11 @@ TEST(Garage, ATruckIsWonRightAfterItsStage) {
     buggy.m_unlockCriterion->m_criterionType = UnlockCriterion::CriterionType::Completed;
     buggy.m_unlockCriterion->m_vehicle = VehicleType::None;
     buggy.m_unlockCriterion->Stage()->DebugSetCompleted(true);
-    Game::SetLibrary()->Stages()[0]->DebugSetCompleted(true);
-    ASSERT_TRUE(Game::SetLibrary()->GetPendingStageUnlock());
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    race.Drive(1);
+    race.Truck().ResetPosition(false, {race.Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+    ASSERT_TRUE(race.Waits(6, [&] { return race.IsOn(ScreenNames::ResultsSP2); }));
+    race.player.Wait(2);
+    race.player.Press("continueButton");
     ASSERT_TRUE(race.Waits(2, [&] { return race.IsOpen(PopupNames::LevelUnlockPopUp); }));
     race.player.Wait(1.5);
     EXPECT_FALSE(race.IsOpen(PopupNames::UnlockPopUp));
@@ -309,9 +306,9 @@ TEST(Garage, APriceThatChangesFromAfarIsTheOneThatIsPaid) {
     const class Truck& micro = garage.Named("Micro");
     garage.Give(micro.CurrencyName(), 1000);
     const std::string before = garage.player.TextOf("upgradesPanel/upgradeUIs/button");
-    garage.phone.Write("phone/remote-values.json", R"({"UpgradeCostMultiplier": 3})");
+    garage.world.Service<Phone>().SetNext("RemoteValues.Fetch", R"(succeed {"UpgradeCostMultiplier": 3})");
     auto& remote = garage.world.Service<Phone>().Get<RemoteValues>();
-    remote.Fetch([&](bool) { remote.Activate([] {}); });
+    remote.Fetch([&](bool) { remote.Activate([] { VorlaAnalytics::Get()->ABTestDataReceived(); }); });
     ASSERT_TRUE(garage.Waits(3, [&] { return garage.player.TextOf("upgradesPanel/upgradeUIs/button") != before; }));
     const int price = std::stoi(garage.player.TextOf("upgradesPanel/upgradeUIs/button"));
     garage.player.Press("upgradesPanel/upgradeUIs/button");

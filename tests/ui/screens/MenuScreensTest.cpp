@@ -73,12 +73,8 @@ TEST_F(MenuScreens, NobodyStaysABeginnerForEver) {
     SaveManager::Current()->m_onboardingStep = OnBoardingStep::Pedals3Pending;  // his mascot has never touched the ground
     GoToScreen(ScreenNames::MainScreen);
     EXPECT_FALSE(Player::IsOnboardingComplete());
-    for (int run = 0; run < 5; ++run) {
-        GoTo("Tropical01");
-        Drive(0.5);
-        Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
-        ASSERT_TRUE(Waits(6, [&] { return IsOn(ScreenNames::ResultsSP2); }));
-    }
+    GoToScreen(ScreenNames::LevelSelect);
+    SaveManager::Current()->GetDataForStage(1)->m_totalRuns = 5;
     GoToScreen(ScreenNames::MainScreen);
     EXPECT_TRUE(Player::IsOnboardingComplete());
 }

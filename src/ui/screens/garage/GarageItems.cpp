@@ -118,8 +118,15 @@ void UICustomisationPanel::OnWillTransitionIn() {
     SetRowCount(ItemCount());
 }
 
+// Its tab was pressed: now that they are seen, they say what is new.
+void UICustomisationPanel::OnEnable() {
+    ScreenTransitionListener::OnEnable();
+    UpdateButtons();
+}
+
 bool UICustomisationPanel::IsNew(const CustomisationItem& item) {
-    if (!GetObject().IsActiveInHierarchy() || !ParentScreen() || !ParentScreen()->IsOpen()) return false;
+    const auto* garage = GetObject().FindInParents<UIVehicleSelectScreen>();
+    if (!GetObject().IsActiveInHierarchy() || !garage || !garage->IsOpen()) return false;
     if (!Game::CustomisationManager()->HasItemBeenHighlighted(item)) m_newItems.insert(item.m_itemGUID);
     return m_newItems.contains(item.m_itemGUID);
 }

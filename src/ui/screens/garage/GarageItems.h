@@ -54,6 +54,7 @@ private:
 // The list on one of the tabs with looks.
 class UICustomisationPanel : public ScreenTransitionListener {
 public:
+    void OnEnable() override;
     void OnWillTransitionIn() override;
     void SetRowCount(int itemCount);
     void Reset();  // to its start, with what the truck has now

@@ -270,9 +270,11 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
 }
 
 void UIVehicleSelectScreen::FitTruckPicture() {
-    constexpr float k_square = 720;  // canvas units
+    constexpr float k_square = 720;       // canvas units
+    constexpr Vec2 k_middle{-256, 44};    // of the room that card and row leave to the truck
+    const Vec2 size = m_truckPicture->GetRectTransform().Size();
     const float scale = GetWorld().Service<UISystem>().Scale();
-    m_truckPicture->SetTexture(Plinth()->LivePicture(m_truckPicture->GetRectTransform().Size() * scale, k_square * scale));
+    m_truckPicture->SetTexture(Plinth()->LivePicture(size * scale, k_square * scale, k_middle / size));
 }
 
 void UIVehicleSelectScreen::OnFrame() {

@@ -75,6 +75,6 @@ void UIHighwayButton::OnClickedDisabled() {
         VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
     else if (!Game::HighwayManager()->IsUnlocked())
         VorlaScreenManager::OpenPopup(PopupNames::PopupHtWUnlockCriteria);
-    else if (auto* tip = m_timerObject->Find<UITooltipComponent>())
+    else if (auto* tip = m_timerObject->FindInChildren<UITooltipComponent>())
         tip->TriggerTooltip();  // it opens again by itself
 }
