@@ -216,13 +216,11 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
                          : target == RenderTarget::Opponent ? OpponentRenderTexture()
                                                             : PlayerRenderTexture();
     FocusOn(Category::PaintJobs, true, false, false);
-    // A rival's truck fills its picture, like the thumbnail of the player's beside it.
-    constexpr float k_rivalZoom = 0.76f;  // the tank just fits
-    Object* turntable = target == RenderTarget::Opponent ? m_plinth->FindInTree("Turntable") : nullptr;
-    if (turntable) {
-        turntable->SetActive(false);
-        m_camera->m_fieldOfView *= k_rivalZoom;
-    }
+    // Without the plinth there is room for a larger truck.
+    constexpr float k_zoom = 0.76f;  // the tank just fits
+    Object* turntable = m_plinth->FindInTree("Turntable");
+    if (turntable) turntable->SetActive(false);
+    SetLenses(m_fieldOfView * k_zoom);
     m_camera->Render();
     if (turntable) turntable->SetActive(true);
 

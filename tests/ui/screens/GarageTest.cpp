@@ -318,6 +318,43 @@ TEST(Garage, APriceThatChangesFromAfarIsTheOneThatIsPaid) {
     EXPECT_EQ(Game::Currency()->GetBalance(micro.CurrencyName()), 1000 - price);
 }
 
+// As Main.xml opens it with one word.
+TEST(Garage, ALaterReleaseCrownsATruckThatHasAllUpgrades) {
+    Garage garage;
+    const auto take = [&](const char* name) {
+        if (!std::getenv("PICTURES")) return;
+        garage.player.Picture(name);
+        garage.player.Wait(0.1);
+    };
+    garage.player.Press("backButton");
+    garage.player.Wait(1);
+    Game::Get()->m_gameState = Game::GameState::PL2;
+    class Truck& micro = garage.Named("Micro");
+    for (const UpgradePart part : {UpgradePart::Speed, UpgradePart::Grip, UpgradePart::Stability, UpgradePart::Terrain})
+        micro.DebugSetUpgradeLevel(part, 9);
+    garage.Give(Currency::k_prestige, 600);
+    garage.Give(micro.CurrencyName(), 70);
+    garage.Open();
+    EXPECT_EQ(garage.player.TextOf("importText"), "36 / 36");
+    take("crown-garage");
+    garage.player.Press("importBar");
+    garage.player.Wait(1);
+    take("crown-popup");
+    garage.player.Press("animator/button");
+    garage.player.Wait(0.7);
+    take("crown-question");
+    garage.player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
+    garage.player.Wait(1);
+    EXPECT_EQ(micro.UnlockedPrestigeLevel(), 1);
+    EXPECT_EQ(micro.SelectedPrestigeLevel(), 1);
+    EXPECT_EQ(micro.TotalUpgradeLevel(), 0);
+    EXPECT_EQ(Game::Currency()->GetBalance(Currency::k_prestige), 100);
+    EXPECT_EQ(Game::Currency()->GetBalance(micro.CurrencyName()), 0);
+    EXPECT_EQ(garage.player.TextOf("importText"), "0 / 55");
+    take("crown-done");
+    EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
 // In the garage of a later release, all cards stand before the truck that the player has just dressed.
 TEST(Garage, APictureOfAnotherTruckUndressesNobody) {
     Garage garage;
@@ -364,7 +401,8 @@ TEST(Garage, LooksGood) {
         garage.player.Wait(1);
         const std::string kind = tab == std::string("paintsTab") ? "PaintJobs" : tab == std::string("hubsTab") ? "Hubs" : "Mascots";
         garage.player.Press(kind + "DiscoBtn4");
-        take(tab);
+        garage.player.Wait(1);
+        garage.player.Picture("garage-" + std::string(tab));
     }
     garage.player.Press("defaultTab");
     for (const auto& truck : Game::TruckLibrary()->Trucks()) {

@@ -255,7 +255,8 @@ void UIPrestigePopup::RefreshContent(const Value& payload) {
     const Truck* truck = Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr;
     if (!truck) return;
     m_currency->SetText(std::to_string(Game::Currency()->GetBalance(Currency::k_prestige)));
-    if (m_bodyText) {
+    if (m_bodyText) {  // its record has no words
+        m_bodyText->GetObject().SetActive(true);
         m_bodyText->SetText(VorlaText::Localise(LocalisationKeys::POPUP_PRESTIGE_BODY, truck->LocalisedName()));
     }
     SetUpVehicles();

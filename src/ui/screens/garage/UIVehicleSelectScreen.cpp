@@ -256,6 +256,7 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
         SetShown(m_importBar.Get(), truck->CanBeImported());
         if (truck->CanBeImported()) UpdateImportUI();
         for (const Ref<UIUpgrade>& upgrade : m_upgradeUIs) upgrade->UpdateUI();
+        SpreadUpgrades();
     }
 
     const auto specialties = static_cast<int64_t>(truck->TerrainSpecialties());
@@ -267,6 +268,17 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
     UpdateSignPosts();
     RefreshTopBar();
     VorlaScreenBase::RefreshContent({});
+}
+
+// Over the height of the card, which is larger on some screens, and has a row or two more for a truck with a crown.
+void UIVehicleSelectScreen::SpreadUpgrades() {
+    constexpr float k_most = 28;  // canvas units between two rows
+    auto& rows = *m_upgradesPanel->Find<UILayout>();
+    rows.m_spacing.y = 0;
+    float count = 0;
+    for (const Object* row : m_upgradesPanel->Children()) count += row->IsActive();
+    const float room = m_upgradesPanel->Find<RectTransform>()->Size().y - rows.PreferredSize().y;
+    rows.m_spacing.y = std::min(room / (count + 1), k_most);
 }
 
 void UIVehicleSelectScreen::FitTruckPicture() {

@@ -100,6 +100,7 @@ private:
     void SetVehicle(const Truck& truck);      // on the plinth
     void ShowCorrectPanel();
     void FitTruckPicture();
+    void SpreadUpgrades();
     void SelectEntry(int index);
     void TryUnlockSelected();
     void UnlockPreviewed();

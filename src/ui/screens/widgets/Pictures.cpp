@@ -18,6 +18,7 @@
 COMPONENT(UIElementUV2)
 COMPONENT(UISoftEdges)
 COMPONENT(UICoinAnimation)
+COMPONENT(UIDrivenTruck)
 COMPONENT(ScrollingImageUV)
 COMPONENT(UISizeFixer)
 COMPONENT(LocaliseTextOnCreate)
@@ -69,6 +70,15 @@ void UICoinAnimation::OnFrame() {
     static const Name k_turns("_Turns");
     constexpr double k_turn = 1.6;  // s of real time
     Globals::Set(k_turns, static_cast<float>(std::fmod(GetWorld().Time().real / k_turn, 1)));
+}
+
+void UIDrivenTruck::OnFrame() {
+    Truck* driven = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
+    if (driven && driven == m_shown.Get()) return;
+    m_shown = driven;
+    auto& image = *Find<UIImage>();
+    image.SetAlpha(driven ? 1 : 0);
+    if (driven) image.SetSprite(Sprite::Find(driven->Name() + "_Ride"));
 }
 
 void ScrollingImageUV::OnStart() { m_image = Find<UIRawImage>(); }

@@ -2,6 +2,7 @@
 
 #include "engine/ui/UIGraphic.h"
 
+class Truck;
 class UIRawImage;
 class UIText;
 
@@ -31,6 +32,17 @@ public:
     FIELDS_AFTER(UIComponent)
     void OnEnable() override;
     void OnFrame() override;
+};
+
+// An image of the truck that the player drives, as the pictures of stages show it: rider.xml lays it there.
+class UIDrivenTruck : public UIComponent {
+public:
+    FIELDS_AFTER(UIComponent)
+    void OnEnable() override { OnFrame(); }
+    void OnFrame() override;
+
+private:
+    Ref<Truck> m_shown;
 };
 
 // A picture that goes by without end.
