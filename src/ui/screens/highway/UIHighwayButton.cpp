@@ -5,10 +5,13 @@
 #include "game/progression/highway/HighwayManager.h"
 #include "game/shell/Game.h"
 #include "platform/backend/VorlaBackend_KWS.h"
-#include "ui/framework/PopupData.h"
+#include "ui/framework/UITooltip.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
 
 COMPONENT(UIHighwayButton)
+
+constexpr float k_connectionTimeout = 10;  // s
 
 // It leaves nothing else to press.
 static void CloseIntroduction() { EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW); }
@@ -55,22 +58,28 @@ void UIHighwayButton::OnSelected() {
         OnClickedDisabled();
 }
 
+// If not, the player may try again, which presses the key once more.
+bool UIHighwayButton::CheckConnection() {
+    return Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIHighwayButton>(this)] {
+        if (self) self->OnSelected();
+    }, {});
+}
+
 void UIHighwayButton::OnClicked() {
     CloseIntroduction();
     HighwayManager& highway = *Game::HighwayManager();
     if (!highway.HasRunToPlay()) return;
-    if (highway.IsUnderAge())
-        VorlaBackend_KWS::CheckKwsPermissions(false);
-    else
-        highway.GoToHighway();
+    if (!highway.IsUnderAge()) return highway.GoToHighway();
+    const bool needsAnswer = !highway.HasParentalPermission();
+    if (needsAnswer && !CheckConnection()) return;
+    UILoadingOverlay::Show();
+    VorlaBackend_KWS::CheckKwsPermissions(false);
 }
 
 void UIHighwayButton::OnClickedDisabled() {
     CloseIntroduction();
-    const auto tryAgain = [self = Ref<UIHighwayButton>(this)] {
-        if (self) self->OnSelected();
-    };
-    if (Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, tryAgain, {}) &&
-        !Game::HighwayManager()->IsUnlocked())
-        VorlaScreenManager::OpenPopup(PopupNames::PopupHtWUnlockCriteria);
+    if (!CheckConnection()) return;
+    if (!Game::HighwayManager()->IsUnlocked()) return VorlaScreenManager::OpenPopup(PopupNames::PopupHtWUnlockCriteria);
+    if (auto* tip = m_timerObject->FindInChildren<UITooltipComponent>())
+        tip->TriggerTooltip();  // it opens again by itself
 }

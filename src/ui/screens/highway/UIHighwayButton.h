@@ -22,6 +22,7 @@ public:
 
 private:
     void OnSelected();
+    bool CheckConnection();
     void OnClicked();
     void OnClickedDisabled();
 };
