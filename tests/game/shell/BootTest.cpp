@@ -167,6 +167,22 @@ TEST_F(Boot, ServicesKnowThePhoneOnlyOfWhoAllowsIt) {
     }
 }
 
+TEST_F(Boot, AParentsYesLastsAsLongAsTheChildIsAChild) {
+    const auto startAs = [&](int age) {
+        phone.Write("engine.json", "{\"PlayerAgeGroup\": " + std::to_string(age) + "}");
+        GameRun run;
+        EXPECT_TRUE(run.Start());
+        const bool isPermitted = Game::HighwayManager()->HasParentalPermission();
+        Game::HighwayManager()->SetHasParentalPermission(true);
+        run.world.Pause(true);
+        return isPermitted;
+    };
+    EXPECT_FALSE(startAs(1));
+    EXPECT_TRUE(startAs(1));
+    EXPECT_TRUE(startAs(3)) << "who needs none";
+    EXPECT_FALSE(startAs(0)) << "somebody else plays";
+}
+
 TEST_F(Boot, RemoteValuesCountWheneverTheyArrive) {
     // While the game still starts, and long after.
     for (const auto& [answer, value] : {std::pair("after 0 succeed", "0.5"), {"after 8 succeed", "0.25"}}) {
