@@ -169,6 +169,11 @@ void TournamentService::Save() const { VorlaPlayerPrefs::SetString(k_stateKey, T
 // --- Seasons
 
 void TournamentService::LookAtClock() {
+    const auto shorten = [](DateTime& end, double minutes) {
+        Game::EndOfPause(end, UtcNow() + TimeSpan::FromSeconds(minutes * 60), [&](DateTime latest) { end = latest; });
+    };
+    shorten(m_state.seasonEnd, m_settings.seasonMinutes);
+    for (Resting& truck : m_state.resting) shorten(truck.until, m_settings.cooldownMinutes);
     RaceRivals();
     if (m_state.season > 0 && UtcNow() < m_state.seasonEnd + TimeSpan::FromSeconds(m_settings.awardingSeconds)) return;
     if (m_state.season > 0) EndSeason();
@@ -202,6 +207,7 @@ void TournamentService::RaceRivals() {
     const DateTime now = std::min(UtcNow(), m_state.seasonEnd);
     const auto usual = static_cast<float>(std::max(m_state.score / std::max(m_state.races, 1), k_firstRace));
     const TimeSpan pause = TimeSpan::FromSeconds(m_settings.seasonMinutes * 60 / k_rivalsRaces);
+    m_state.rivalsRace = std::min(m_state.rivalsRace, UtcNow() + pause);  // the clock may have been set back
     for (; m_state.rivalsRace < now; m_state.rivalsRace = m_state.rivalsRace + pause) {
         for (Player& rival : m_state.rivals)
             rival.score += static_cast<int32_t>(usual * rival.form * TheRandom().Float(0.5f, 1.5f));
