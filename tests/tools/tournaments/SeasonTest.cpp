@@ -234,6 +234,7 @@ TEST_F(PlayedSeason, IsOpenUntilItsLastDay) {
     const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
     Pass(1);
     player.Release(finger);
+    Pass(0.5);
     player.Strike(Key::Escape);
     Press(PopupNames::PausePopup, "quitButton");
     Skip(15 * 60);
