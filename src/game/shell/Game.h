@@ -300,6 +300,3 @@ private:
     DateTime m_latestServerDateTime, m_lastTimeServerTriedSync;
     double m_serverDateTimeReceived = -1;  // real seconds since the start; -1: never
 };
-
-// Made in Game.cpp: elsewhere most classes of its fields are only names.
-extern template const ComponentType& ComponentTypeOf<Game>();

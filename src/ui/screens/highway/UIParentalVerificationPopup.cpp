@@ -9,6 +9,7 @@
 #include "phone/Network.h"
 #include "phone/Phone.h"
 #include "platform/consent/ConsentManager.h"
+#include "ui/framework/LocalisationKeys.h"
 
 COMPONENT(UIParentalVerificationPopup)
 
