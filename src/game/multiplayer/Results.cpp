@@ -19,6 +19,7 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/store/VorlaStore.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 static constexpr const char* k_keptRaceKey = "TournamentRace";
