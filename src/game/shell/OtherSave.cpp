@@ -3,6 +3,7 @@
 #include "engine/ui/EventSystem.h"
 #include "foundation/EventCodes.h"
 #include "game/shell/Game.h"
+#include "game/track/Level.h"
 #include "platform/backend/ICloudProfileManager.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/save/VorlaSaveManager.h"
@@ -26,23 +27,7 @@ void Look() {
     if (ICloudProfileManager::Exists()) ICloudProfileManager::Get()->Look();
 }
 
-// Somebody who is choosing loses nothing by being interrupted. Not so in a race, at its results, between two cards,
-// or while something is being paid for.
-bool IsInMenu() {
-    const VorlaScreenManager* screens = Game::ScreenManager();
-    const VorlaScreenBase* screen = screens ? screens->CurrentScreen() : nullptr;
-    if (!screen || !screen->IsOpen()) return false;
-    switch (screen->ScreenName()) {
-        case ScreenNames::MainScreen:
-        case ScreenNames::LevelSelect:
-        case ScreenNames::VehicleSelect:
-        case ScreenNames::Options: break;
-        default: return false;
-    }
-    const EventSystem* events = EventSystem::Current();
-    const bool isPaying = (events && events->TakesAll()) || screens->IsOverlayOpen(OverlayNames::LoadingOverlay);
-    return !isPaying && (!screens->IsAnyPopupOpen() || screens->IsPopupOpen(PopupNames::Store));
-}
+void Settle() { ICloudProfileManager::Get()->Settle(); }
 
 }  // namespace
 
@@ -59,13 +44,32 @@ void OtherSave::Subscribe() {
 }
 
 void OtherSave::OnGameStarted() {
-    m_hasStarted = true;
     PaidPurchases::GiveOwed();
     VorlaSaveManager::CloudLoadComplete().Add(this, [](bool, bool) { PaidPurchases::GiveOwed(); });
-    VorlaSaveManager::SaveFailed().Add(this, [] { Tell(LocalisationKeys::SAVE_FAILED); });
+    VorlaSaveManager::SaveFailed().Add(this, [this] { StartRoutine(TellOfFailedSave()); });
+    if (ICloudProfileManager::Exists()) {
+        ICloudProfileManager::Get()->NewsCame.Add(this, [] { OnNews(); });
+        VorlaScreenManager::WhenInMenu(&Settle);  // what came before
+    }
     if (!HasJustCome()) return;
     EnginePrefs::Get().DeleteKey(k_hasCome);
-    Tell(LocalisationKeys::SAVE_HAS_COME);
+    VorlaScreenManager::WhenInMenu([] { Tell(LocalisationKeys::SAVE_HAS_COME); });
+}
+
+void OtherSave::OnNews() {
+    VorlaScreenManager::WhenInMenu(&Settle);
+    const EventSystem* events = EventSystem::Current();
+    const bool isPaying = events && events->TakesAll();
+    const VorlaScreenManager* screens = Game::ScreenManager();
+    // Before anything is bought that the other save may not have.
+    if (!isPaying && screens && screens->IsPopupOpen(PopupNames::Store))
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::Store);
+}
+
+// Not in the menus alone: from the results one can go straight into the next race.
+Routine OtherSave::TellOfFailedSave() {
+    co_await Until([] { return !Game::Level() || !Game::Level()->IsInRace(); });
+    Tell(LocalisationKeys::SAVE_FAILED);
 }
 
 void OtherSave::OnPause(bool isPaused) {
@@ -75,9 +79,6 @@ void OtherSave::OnPause(bool isPaused) {
 void OtherSave::OnFrame() {
     const bool isOnline = GetWorld().Service<Device>().IsOnline();
     if (!std::exchange(m_wasOnline, isOnline) && isOnline) Look();
-    if (!m_hasStarted || !ICloudProfileManager::Exists()) return;
-    ICloudProfileManager& cloud = *ICloudProfileManager::Get();
-    if (cloud.IsToSettle() && IsInMenu()) cloud.Settle();
 }
 
 bool OtherSave::HasJustCome() { return EnginePrefs::Get().GetInt(k_hasCome) == 1; }

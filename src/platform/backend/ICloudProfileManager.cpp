@@ -138,7 +138,9 @@ void ICloudProfileManager::OnDataChanged(CloudChange change) {
 void ICloudProfileManager::Postpone(SaveChoice choice) {
     FillConflictData(Store().Snapshot());
     VorlaPlayerPrefs::MarkUnresolved();
-    if (CanReadCloud()) m_postponed = choice;
+    if (!CanReadCloud()) return;
+    m_postponed = choice;
+    NewsCame();
 }
 
 SaveChoice ICloudProfileManager::Choose() const {
@@ -209,11 +211,15 @@ void ICloudProfileManager::TakeLocalCopy() {
     for (const auto& [key, value] : m_profile) {
         if (!IsPreference(key)) profile[key] = value;
     }
-    for (const auto& [key, value] : local) {
-        if (IsPreference(key) && IsValidKey(key)) profile[key] = value;
-    }
     m_profile = std::move(profile);
+    MirrorPreferences();
     TakeLocalSave();
+}
+
+void ICloudProfileManager::MirrorPreferences() {
+    for (const auto& [key, value] : *VorlaPlayerPrefs::LocalPrefs()) {
+        if (IsPreference(key) && IsValidKey(key)) m_profile[key] = value;
+    }
 }
 
 void ICloudProfileManager::TakeLocalSave() {
@@ -224,11 +230,10 @@ void ICloudProfileManager::TakeLocalSave() {
 void ICloudProfileManager::ResolveConflictTakeLocalPrefs() {
     Log("ResolveConflictTakeLocal");
     m_version = std::max(m_version, Store().GetInt(k_version));
-    PaidPurchases::Owe(Store().GetString(PaidPurchases::k_key),
-                       VorlaPlayerPrefs::LocalPrefs()->GetString(PaidPurchases::k_key));
     TakeLocalCopy();
     VorlaPlayerPrefs::SetInt(k_version, m_version, false);
     VorlaPlayerPrefs::MarkResolved();
+    PaidPurchases::Owe(Store().GetString(PaidPurchases::k_key), VorlaPlayerPrefs::GetString(PaidPurchases::k_key));
     m_conflictPopupPending = m_paused = false;
     m_postponed.reset();
     m_resaveProfile = true;
@@ -275,6 +280,7 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
     local->SetString(k_noted, mark);
     local->SetString(k_history, WithMark(text(k_history), mark));
     PaidPurchases::Owe(paid, text(PaidPurchases::k_key));
+    MirrorPreferences();  // with what is owed
     local->Save();
     VorlaPlayerPrefs::MarkResolved();
     TellOfUpdate();

@@ -28,8 +28,8 @@ public:
     bool CanUseCloudSave() const;
     void Look();  // whether another phone has left something; it is heard of like all news
     void CopyCloudToLocalPrefs(bool clearLocal);  // under their own keys, and nothing of the save
-    bool IsToSettle() const { return m_postponed.has_value(); }
-    void Settle();
+    Multicast<> NewsCame;  // another save counts, or the player must choose
+    void Settle();         // does nothing without such news
     // Ends the game, whose data are gone with its end: DeletedAccount.h. Where the cloud can't be
     // emptied nothing is deleted here either.
     void DeleteCloudAndLocalData(std::function<void()> onFailure = {});
@@ -71,6 +71,7 @@ private:
     void Postpone(SaveChoice choice);
     void TakeCloudFiles();
     void TakeLocalCopy();
+    void MirrorPreferences();
     void TakeLocalSave();
 
     void CopyServerToLocal(const Value& profile, bool clearLocal) override;

@@ -96,8 +96,8 @@ void VorlaSaveManager::OnFrame() {
         processing.swap(m_actions);
     }
     for (const auto& action : processing) Guarded("VorlaSaveManager", this, action);
-    const bool isSaved = *m_isSaved;
-    if (std::exchange(m_wasSaved, isSaved) && !isSaved) g_state->saveFailed();
+    const bool isSaved = *g_state->isSaved;
+    if (std::exchange(g_state->wasSaved, isSaved) && !isSaved) g_state->saveFailed();
 }
 
 // --- The record as text
@@ -253,7 +253,7 @@ void VorlaSaveManager::WriteSaveFiles() {
                                 .beside = TemporaryFile(state.localSavePath, state.localName),
                                 .old = PreviousFile(state.localSavePath, state.localName)}};
     if (VorlaPlayerPrefs::Exists()) files.push_back(VorlaPlayerPrefs::LocalPrefs()->TakeForWriting());
-    WriteLater(saveFile, [mark = Prefs::MarkOfTogether(), files = std::move(files), isSaved = Instance()->m_isSaved] {
+    WriteLater(saveFile, [mark = Prefs::MarkOfTogether(), files = std::move(files), isSaved = state.isSaved] {
         *isSaved = WriteTogether(mark, files);
     });
 }

@@ -143,6 +143,8 @@ private:
         bool isBackgroundRunning = false;
         Multicast<bool> asyncLoadComplete, asyncSaveComplete;
         Multicast<> saveFailed;
+        std::shared_ptr<std::atomic<bool>> isSaved = std::make_shared<std::atomic<bool>>(true);  // as the writer says
+        bool wasSaved = true;
         Multicast<bool, bool> cloudLoadComplete;
         Multicast<bool, const Value&> cloudSaveComplete;
         Multicast<const Record&, const Record&> cloudConflict;
@@ -176,8 +178,6 @@ private:
     std::mutex m_mutex;
     std::vector<std::function<void()>> m_actions;
     std::thread m_loader;
-    const std::shared_ptr<std::atomic<bool>> m_isSaved = std::make_shared<std::atomic<bool>>(true);  // as the writer says
-    bool m_wasSaved = true;
 };
 
 // What belongs together, such as paying and getting, or all that a race brings.

@@ -12,8 +12,8 @@
 // that the other never had, only the player can tell.
 struct SaveCopy {
     uint32_t version = 0;
-    std::string mark;     // of its progress: equal for as long as nothing is achieved or lost
-    std::string history;  // the marks before, with blanks between them, the newest last
+    std::string mark = {};     // of its progress: equal for as long as nothing is achieved or lost
+    std::string history = {};  // the marks before, with blanks between them, the newest last
 };
 
 enum class SaveChoice { Same, Here, Cloud, Ask };

@@ -7,8 +7,8 @@
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
 #include "platform/TestPhone.h"
+#include "platform/backend/ICloudProfileManager.h"
 #include "platform/core/DeletedAccount.h"
-#include "ui/framework/ScreenNames.h"
 
 // One run of the whole game on one of a player's phones, from its start to its end. The phones' folders lie
 // side by side, and the cloud beside them.
@@ -39,8 +39,9 @@ public:
     void Wait(double seconds) {
         Waits(seconds, [] { return false; });
     }
-    void GoHome() {
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+    // There are no screens here, but in a menu the game settles what another phone has left.
+    void OpenMenu() {
+        ICloudProfileManager::Get()->Settle();
         Wait(1);
     }
 

@@ -5,7 +5,8 @@
 // ROUNDS=200 plays longer, SEED=7 another story.
 #include <sys/mman.h>
 
-#include <array>
+#include <algorithm>
+#include <atomic>
 #include <bitset>
 #include <random>
 
@@ -30,14 +31,14 @@ using Deeds = std::bitset<k_mostDeeds>;
 
 // What outlives the killed: the player's own memory.
 struct Memory {
-    int numDeeds = 0;
+    std::atomic<int> numDeeds = 0;
     Deeds seen[k_phones];  // shown as saved on that phone
     Deeds givenUp;         // by his choice between two saves
     int gems[k_mostDeeds] = {};
     int giftRound[k_mostDeeds] = {};  // 0: no gift
     int startGems = -1;
-    int starts = 0, restarts = 0, questions = 0, purchases = 0, gifts = 0, kills = 0, faults = 0;
-    char story[100] = {};  // of this round, to tell with a fault
+    std::atomic<int> starts = 0, restarts = 0, questions = 0, purchases = 0, gifts = 0, kills = 0, faults = 0;
+    char story[k_phones][100] = {};  // of this round, to tell with a fault
 };
 
 class ShiftedClock final : public Clock {
@@ -89,7 +90,7 @@ protected:
 
     void Complain(int which, const std::string& what) {
         ++memory.faults;
-        std::printf("FAULT on phone %s: %s (%s)\n", Name(which).c_str(), what.c_str(), memory.story);
+        std::printf("FAULT on phone %s: %s (%s)\n", Name(which).c_str(), what.c_str(), memory.story[which]);
         std::fflush(stdout);
     }
 
@@ -123,8 +124,6 @@ protected:
         memory.givenUp |= takesCloud ? here & ~cloud : cloud & ~here;
         VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
         run.Wait(2);
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::Cloud_Save_Popup);
-        run.Wait(1);
     }
 
     // Something that brings gems, or costs some.
@@ -155,14 +154,14 @@ protected:
         std::minstd_rand random(seed);
         const auto chance = [&](int percent) { return static_cast<int>(random() % 100) < percent; };
         const bool isOnline = chance(70), isClockRight = chance(80);
-        std::snprintf(memory.story, sizeof memory.story, "round %d, %s%s", round, isOnline ? "online" : "offline",
+        std::snprintf(memory.story[which], sizeof memory.story[which], "round %d, %s%s", round, isOnline ? "online" : "offline",
                       isClockRight ? "" : ", wrong clock");
         const ShiftedClock clock(round * k_hoursARound + (isClockRight ? 0 : static_cast<int>(random() % 2000) - 1000));
         PhoneRun run(folder, Name(which), isOnline);
         ++memory.starts;
         if (memory.startGems < 0) memory.startGems = PhoneRun::Gems();
         SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
-        run.GoHome();
+        run.OpenMenu();
         while (VorlaSaveManager::IsInConflict()) Choose(run, chance(50));
         Check(which);
         for (int i = static_cast<int>(random() % 4); i >= 0; --i) {
@@ -191,19 +190,21 @@ protected:
         memory.restarts += run.Restarts();
     }
 
-    // In a process of its own, which may be killed in the middle of it.
-    void LiveRound(int which, int round, unsigned seed, int killAfter) {
+    // In a process of its own.
+    pid_t Start(int which, int round, unsigned seed) {
         FinishWriting();
         std::fflush(stdout);
         const pid_t child = fork();
-        if (child == 0) {
-            Live(which, round, seed);
-            std::fflush(stdout);
-            _exit(testing::Test::HasFailure() ? 1 : 0);
-        }
+        if (child != 0) return child;
+        Live(which, round, seed);
+        std::fflush(stdout);
+        _exit(HasFailure() ? 1 : 0);
+    }
+    void End(pid_t child, int which, int killAfter) {  // microseconds; 0: not at all
         if (killAfter > 0) {
             usleep(static_cast<useconds_t>(killAfter));
-            memory.kills += kill(child, SIGKILL) == 0;
+            kill(child, SIGKILL);
+            ++memory.kills;
         }
         int status = 0;
         waitpid(child, &status, 0);
@@ -249,15 +250,20 @@ TEST_F(ThreePhones, LoseNothingAndPayNothingTwice) {
                 backedUp = which;
             }
         }
-        const bool isKilled = random() % 4 == 0;
-        LiveRound(which, round, static_cast<unsigned>(random()), isKilled ? 1 + static_cast<int>(random() % 1'500'000) : 0);
+        const int killAfter = random() % 4 == 0 ? 1 + static_cast<int>(random() % 1'500'000) : 0;
+        const int other = (which + 1) % k_phones;  // sometimes he plays on two at a time
+        const auto seed = static_cast<unsigned>(random());
+        const pid_t second = random() % 4 == 0 ? Start(other, round, seed + 1) : 0;
+        End(Start(which, round, seed), which, killAfter);
+        if (second) End(second, other, 0);
         ASSERT_LT(memory.faults, 5);
     }
     EXPECT_EQ(memory.faults, 0);
+    const auto count = [](const std::atomic<int>& number) { return number.load(); };
     std::printf("%d rounds: %d starts, %d killed, %d begun anew with another save, %d questions, %d deeds, %d purchases, "
                 "%d gifts, %d backups restored, %d files damaged\n",
-                rounds, memory.starts, memory.kills, memory.restarts, memory.questions, memory.numDeeds, memory.purchases,
-                memory.gifts, restored, damaged);
+                rounds, count(memory.starts), count(memory.kills), count(memory.restarts), count(memory.questions),
+                count(memory.numDeeds), count(memory.purchases), count(memory.gifts), restored, damaged);
 }
 
 }  // namespace

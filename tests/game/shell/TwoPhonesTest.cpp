@@ -19,10 +19,9 @@ protected:
     TestPhone phone;
     std::string folder = TheHost().dataFolder;
 
-    // A player who looks into the menu, where what another phone has left is settled.
     struct Run : PhoneRun {
         Run(TwoPhones& test, const std::string& name, bool isOnline = true) : PhoneRun(test.folder, name, isOnline) {
-            if (SaveManager::Current()->m_onboardingStep == OnBoardingStep::Complete) GoHome();
+            OpenMenu();
         }
     };
 };
@@ -119,7 +118,7 @@ TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
             shown->lost += SaveManager::Current()->m_metresTravelled < shown->metres[which];
             shown->mixed += SaveManager::Current()->m_metresTravelled != VorlaPlayerPrefs::GetInt("Premium");
             frames(3);
-            if (cloud.IsToSettle()) cloud.Settle();
+            cloud.Settle();
             if (VorlaSaveManager::IsInConflict()) {  // from here on it is the player's own choice
                 ++shown->questions;
                 shown->metres[0] = shown->metres[1] = 0;

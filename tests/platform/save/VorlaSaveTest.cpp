@@ -232,12 +232,12 @@ TEST_F(SaveTest, KilledInItsVeryFirstSaveAProgramHasBothFilesOrNeither) {
             FinishWriting();
             while (true) pause();
         }
-        usleep(static_cast<useconds_t>(i * 100));
+        usleep(static_cast<useconds_t>(i * 800));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
         VorlaPlayerPrefs::Create();
         const bool isSaved = Load().m_garage.m_lifts == 7;
-        EXPECT_EQ(VorlaPlayerPrefs::GetInt("Coins"), isSaved ? 7 : 0) << "killed after " << i * 100 << " us";
+        EXPECT_EQ(VorlaPlayerPrefs::GetInt("Coins"), isSaved ? 7 : 0) << "killed after " << i * 800 << " us";
         VorlaPlayerPrefs::Destroy();
         m_world.Frame(0.02);
         saved += isSaved;
