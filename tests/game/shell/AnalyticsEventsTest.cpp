@@ -43,9 +43,9 @@ TEST_F(AnalyticsEvents, TheFirstRaceIsCountedAfterItsReportBegins) {
 
 TEST_F(AnalyticsEvents, AnOfferTellsWhatIsInItAndHowLongItLasts) {
     AnalyticsCollector& collector = *AnalyticsCollector::Get();
-    AnalyticsCollector::Offer offer{.productId = "box",
+    AnalyticsCollector::Offer offer{.productId = "offer.season.starter",
                                     .expiry = UtcNow() + TimeSpan::FromHours(2.5),
-                                    .bundle = "SeasonalStarter",
+                                    .bundle = "Box",
                                     .bonus = "+20%",
                                     .items = {{"Premium", 500, "Currency"}, {"Tiger", 1, "Customisation"}},
                                     .timesClaimed = 1};

@@ -33,6 +33,7 @@ public:
 
     static ZoneType StringToZoneType(std::string_view placement);  // the first one for unknown names
     static bool IsUserInitiatedAd(ZoneType zone);
+    static bool HasAdverts();  // none for children, nor on a television
     static bool IsAdShowing();
     static bool IsRewardedAdReadyToPlay();
     static bool IsInterstitialReadyToPlay();
