@@ -153,6 +153,7 @@ void Prefs::Clear() {
 
 void Prefs::Copy(const Prefs& other) {
     m_entries = other.m_entries;
+    m_isDamaged = other.m_isDamaged;
     Changed();
 }
 

@@ -74,10 +74,6 @@ Deeds DeedsIn(const std::string& text) {
     }
 }
 
-int CountWords(const std::string& text) {
-    return text.empty() ? 0 : 1 + static_cast<int>(std::ranges::count(text, ' '));
-}
-
 class ThreePhones : public testing::Test {
 protected:
     TestPhone phone;
@@ -98,8 +94,9 @@ protected:
 
     void Check(int which) {
         const Deeds here = Here();
-        int gems = memory.startGems + k_packOfGems * (CountWords(VorlaPlayerPrefs::GetString("StoreTransactions")) -
-                                                      CountWords(VorlaPlayerPrefs::GetString("OwedPurchases")));
+        { std::string t; for (int i = 90; i < 110; ++i) t += here[i] ? '1' : '.'; auto* c = ICloudProfileManager::Get();(void)c;
+          printf("DBG %s check %s %s v%u taken %s hist %s\n", Name(which).c_str(), memory.story[which], t.c_str(), SaveManager::Current()->_version, VorlaPlayerPrefs::GetString("takenFromCloud","",false).c_str(), VorlaPlayerPrefs::GetString("history","",false).substr(std::max(0, (int)VorlaPlayerPrefs::GetString("history","",false).size()-64)).c_str()); }
+        int gems = memory.startGems + k_packOfGems * SaveManager::Current()->m_numProductsPurchased;
         std::vector<int> gifts;
         for (int deed = 0; deed < memory.numDeeds; ++deed) {
             const auto index = static_cast<size_t>(deed);
@@ -121,6 +118,7 @@ protected:
     void Choose(PhoneRun& run, bool takesCloud) {
         ++memory.questions;
         const Deeds here = Here(), cloud = DeedsIn(run.GetWorld().Service<Phone>().Get<CloudStore>().GetString("dat"));
+        printf("DBG chooses %s\n", takesCloud ? "cloud" : "here");
         memory.givenUp |= takesCloud ? here & ~cloud : cloud & ~here;
         VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
         run.Wait(2);
@@ -140,14 +138,14 @@ protected:
             VorlaPlayerPrefs::SetInt(PreferenceOf(number), 1);
         }
         FinishWriting();
+        printf("DBG %s did %d\n", Name(which).c_str(), number); fflush(stdout);
         memory.seen[which].set(index);
     }
 
     void Buy(PhoneRun& run) {
-        const auto count = [] { return CountWords(VorlaPlayerPrefs::GetString("StoreTransactions")); };
-        const int before = count();
+        const int before = Game::IAPManager()->NumProductsPurchased();
         if (!Game::IAPManager()->StartPurchase("gems.pocket")) return;
-        memory.purchases += run.Waits(5, [&] { return count() > before; });
+        memory.purchases += run.Waits(5, [&] { return Game::IAPManager()->NumProductsPurchased() > before; });
     }
 
     void Live(int which, int round, unsigned seed) {
@@ -172,8 +170,8 @@ protected:
                     Game::Currency()->AddToBalance({Currency::k_premium, 10 + static_cast<int>(random() % 50)});
                 });
             } else if (kind < 7) {
-                Game::Currency()->Buy({Currency::k_premium, 7}, [&] {
-                    Do(which, [] {
+                Do(which, [] {
+                    Game::Currency()->Buy({Currency::k_premium, 7}, [] {
                         Game::Currency()->RemoveFromBalance({Currency::k_premium, 7}, Currency::PurchaseType::Upgrade, "Speed");
                     });
                 });
@@ -213,6 +211,7 @@ protected:
 
     // What stays of a phone whose save or preferences can't be read: what was there before its last save.
     void Damage(int which, bool isSave) {
+        printf("DBG damage %s %d\n", Name(which).c_str(), isSave);
         const std::string file = Folder(which) + (isSave ? "/save.dat" : "/user.dat");
         const std::string text = ReadFile(file).value_or("");
         if (text.size() < 10) return;
@@ -239,6 +238,7 @@ TEST_F(ThreePhones, LoseNothingAndPayNothingTwice) {
                 Damage(which, luck < 3);
                 ++damaged;
             } else if (luck < 12 && backedUp >= 0) {  // perhaps onto another phone
+                printf("DBG restore %s\n", Name(which).c_str());
                 fs::remove_all(Folder(which));
                 fs::copy(backup, Folder(which), fs::copy_options::recursive);
                 memory.seen[which] = seenInBackup;

@@ -1,6 +1,5 @@
 #include "ui/screens/account/AccountPopups.h"
 
-#include <algorithm>
 #include <array>
 
 #include "engine/base/Random.h"
@@ -147,7 +146,8 @@ void UIConflictPopup::OnDataReceived(UIConflictPopupData& data) {
     VorlaPopupBase::OnDataReceived(data);
     const auto show = [](const VorlaSaveRoot* record, DateTime lastPlayed, const std::array<VorlaText*, 6>& texts) {
         const auto* save = static_cast<const Save*>(record);
-        if (!save) return std::ranges::for_each(texts, [](VorlaText* text) { text->SetText(""); });
+        for (VorlaText* text : texts) text->SetText("");
+        if (!save) return;
         const auto gems = save->m_currencyBalances.find(std::string(Currency::k_premium));
         const std::array<int64_t, 5> counts{save->m_metresTravelled, CountLevels(*save), save->CountNumTrucksUnlocked(),
                                             CountCoins(*save),
