@@ -10,6 +10,7 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "game/progression/SetLibrary.h"
+#include "game/progression/highway/HighwayManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
@@ -163,6 +164,22 @@ TEST_F(Boot, ServicesKnowThePhoneOnlyOfWhoAllowsIt) {
             EXPECT_NE(told(service).find(c.isChild ? R"("child":true)" : R"("child":false)"), std::string::npos) << service;
         EXPECT_EQ(told("Support").find("fullPrivacy") != std::string::npos, c.isChild) << "he reads, but doesn't write";
     }
+}
+
+TEST_F(Boot, AParentsYesLastsAsLongAsTheChildIsAChild) {
+    const auto startAs = [&](int age) {
+        phone.Write("engine.json", "{\"PlayerAgeGroup\": " + std::to_string(age) + "}");
+        GameRun run;
+        EXPECT_TRUE(run.Start());
+        const bool isPermitted = Game::HighwayManager()->HasParentalPermission();
+        Game::HighwayManager()->SetHasParentalPermission(true);
+        run.world.Pause(true);
+        return isPermitted;
+    };
+    EXPECT_FALSE(startAs(1));
+    EXPECT_TRUE(startAs(1));
+    EXPECT_TRUE(startAs(3)) << "who needs none";
+    EXPECT_FALSE(startAs(0)) << "somebody else plays";
 }
 
 TEST_F(Boot, RemoteValuesCountWheneverTheyArrive) {
