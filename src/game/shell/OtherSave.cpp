@@ -17,8 +17,8 @@ namespace {
 
 constexpr const char* k_hasCome = "OtherSaveHasCome";
 
-void Tell(LocalisationKeys words) {
-    UIConfirmPopupData data(LocalisationKeys::None, words);
+void Tell(LocalisationKeys title, LocalisationKeys words) {
+    UIConfirmPopupData data(title, words);
     data.m_isOneButton = true;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
@@ -53,7 +53,7 @@ void OtherSave::OnGameStarted() {
     }
     if (!HasJustCome()) return;
     EnginePrefs::Get().DeleteKey(k_hasCome);
-    VorlaScreenManager::WhenInMenu([] { Tell(LocalisationKeys::SAVE_HAS_COME); });
+    VorlaScreenManager::WhenInMenu([] { Tell(LocalisationKeys::SAVE_HAS_COME_TITLE, LocalisationKeys::SAVE_HAS_COME); });
 }
 
 void OtherSave::OnNews() {
@@ -69,7 +69,7 @@ void OtherSave::OnNews() {
 // Not in the menus alone: from the results one can go straight into the next race.
 Routine OtherSave::TellOfFailedSave() {
     co_await Until([] { return !Game::Level() || !Game::Level()->IsInRace(); });
-    Tell(LocalisationKeys::SAVE_FAILED);
+    Tell(LocalisationKeys::POPUP_SORRY, LocalisationKeys::SAVE_FAILED);
 }
 
 void OtherSave::OnPause(bool isPaused) {

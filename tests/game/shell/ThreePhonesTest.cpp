@@ -94,8 +94,6 @@ protected:
 
     void Check(int which) {
         const Deeds here = Here();
-        { std::string t; for (int i = 90; i < 110; ++i) t += here[i] ? '1' : '.'; auto* c = ICloudProfileManager::Get();(void)c;
-          printf("DBG %s check %s %s v%u taken %s hist %s\n", Name(which).c_str(), memory.story[which], t.c_str(), SaveManager::Current()->_version, VorlaPlayerPrefs::GetString("takenFromCloud","",false).c_str(), VorlaPlayerPrefs::GetString("history","",false).substr(std::max(0, (int)VorlaPlayerPrefs::GetString("history","",false).size()-64)).c_str()); }
         int gems = memory.startGems + k_packOfGems * SaveManager::Current()->m_numProductsPurchased;
         std::vector<int> gifts;
         for (int deed = 0; deed < memory.numDeeds; ++deed) {
@@ -118,7 +116,6 @@ protected:
     void Choose(PhoneRun& run, bool takesCloud) {
         ++memory.questions;
         const Deeds here = Here(), cloud = DeedsIn(run.GetWorld().Service<Phone>().Get<CloudStore>().GetString("dat"));
-        printf("DBG chooses %s\n", takesCloud ? "cloud" : "here");
         memory.givenUp |= takesCloud ? here & ~cloud : cloud & ~here;
         VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
         run.Wait(2);
@@ -138,7 +135,6 @@ protected:
             VorlaPlayerPrefs::SetInt(PreferenceOf(number), 1);
         }
         FinishWriting();
-        printf("DBG %s did %d\n", Name(which).c_str(), number); fflush(stdout);
         memory.seen[which].set(index);
     }
 
@@ -211,7 +207,6 @@ protected:
 
     // What stays of a phone whose save or preferences can't be read: what was there before its last save.
     void Damage(int which, bool isSave) {
-        printf("DBG damage %s %d\n", Name(which).c_str(), isSave);
         const std::string file = Folder(which) + (isSave ? "/save.dat" : "/user.dat");
         const std::string text = ReadFile(file).value_or("");
         if (text.size() < 10) return;
@@ -238,7 +233,6 @@ TEST_F(ThreePhones, LoseNothingAndPayNothingTwice) {
                 Damage(which, luck < 3);
                 ++damaged;
             } else if (luck < 12 && backedUp >= 0) {  // perhaps onto another phone
-                printf("DBG restore %s\n", Name(which).c_str());
                 fs::remove_all(Folder(which));
                 fs::copy(backup, Folder(which), fs::copy_options::recursive);
                 memory.seen[which] = seenInBackup;
