@@ -22,6 +22,7 @@ public:
     Multicast<bool> Synchronised;  // whether the cloud has what is here
     // The game's: whether the player would miss that save; none when it can't be read.
     std::function<std::optional<bool>(const std::string& save)> m_hasProgress;
+    bool m_beginsAnew = false;  // what the cloud has is forgotten, too
 
     void Initialize();  // the first exchange; m_isProfileAvailable follows, unless nobody can be reached
     bool IsAnswered() const { return m_isProfileAvailable || m_isUnreachable; }
@@ -78,7 +79,7 @@ private:
     void NoteProgress();
     void Push();
     void ServerProfileLoaded() override;
-    void EmptyCloud(int triesLeft, std::function<void()> onFailure);
+    Routine EmptyCloud(std::function<void()> onFailure);
 
     std::string m_saveId;  // of this run's writings in the cloud
     bool m_isUnreachable = false;

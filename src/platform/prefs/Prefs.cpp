@@ -187,11 +187,6 @@ std::unique_ptr<Prefs> Prefs::Previous() const {
     return previous->IsDamaged() ? nullptr : std::move(previous);
 }
 
-void Prefs::ForgetPrevious() {
-    const std::string file = BuildPath(PreviousName());
-    WriteLater(file, [file] { std::filesystem::remove(file); });
-}
-
 std::string Prefs::MarkOfTogether() { return VorlaCore::GetGameStorageDirectory() + "replacing"; }
 
 void Prefs::Load() {

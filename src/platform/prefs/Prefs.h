@@ -45,7 +45,6 @@ public:
     void Save(bool force = false);
     NewFile TakeForWriting();  // for whoever writes it together with another file; the one before is kept then
     std::unique_ptr<Prefs> Previous() const;  // that one; none when it can't be read
-    void ForgetPrevious();
     bool IsDamaged() const { return m_isDamaged; }  // there was a file, but it couldn't be read
     static std::string MarkOfTogether();  // while the player's files are being replaced
     void Load();
