@@ -45,7 +45,9 @@ void OtherSave::Subscribe() {
 
 void OtherSave::OnGameStarted() {
     PaidPurchases::GiveOwed();
-    VorlaSaveManager::CloudLoadComplete().Add(this, [](bool, bool) { PaidPurchases::GiveOwed(); });
+    VorlaSaveManager::CloudLoadComplete().Add(this, [](bool, bool tookOther) {
+        if (!tookOther) PaidPurchases::GiveOwed();  // else the game starts anew
+    });
     VorlaSaveManager::SaveFailed().Add(this, [this] { StartRoutine(TellOfFailedSave()); });
     if (ICloudProfileManager::Exists()) {
         ICloudProfileManager::Get()->NewsCame.Add(this, [] { OnNews(); });

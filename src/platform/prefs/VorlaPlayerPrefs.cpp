@@ -26,7 +26,7 @@ void VorlaPlayerPrefs::OnWake() {
 Routine VorlaPlayerPrefs::SaveChanges() {
     while (true) {
         co_await FrameEnd();
-        if (g_state->local->Dirty()) g_state->local->Save();
+        if (g_state->local->Dirty() && !IsHeld()) g_state->local->Save();
     }
 }
 

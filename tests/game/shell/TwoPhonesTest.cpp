@@ -4,6 +4,8 @@
 
 #include "engine/base/Json.h"
 #include "engine/device/Device.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/purchases/IAPManager.h"
 #include "game/shell/PhoneRun.h"
 #include "platform/backend/ICloudProfileManager.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -85,6 +87,47 @@ TEST_F(TwoPhones, WhoPlayedOnBothWithoutANetworkChoosesMoneyAndProgressAtOnce) {
         EXPECT_FALSE(VorlaSaveManager::IsInConflict());
         EXPECT_EQ(run.Metres(), takesCloud ? 110 : 1100);
         EXPECT_EQ(run.Gems(), gems + (takesCloud ? 10 : 1000));
+    }
+}
+
+TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
+    const auto buy = [](Run& run, const char* product) {
+        const int before = Game::IAPManager()->NumProductsPurchased();
+        ASSERT_TRUE(Game::IAPManager()->StartPurchase(product));
+        ASSERT_TRUE(run.Waits(5, [&] { return Game::IAPManager()->NumProductsPurchased() > before; }));
+    };
+    for (const bool takesCloud : {true, false}) {
+        std::filesystem::remove_all(folder);
+        int gems;
+        {
+            Run a(*this, "a");
+            a.Play(100);
+            gems = a.Gems();
+        }
+        { Run b(*this, "b"); }
+        {
+            Run a(*this, "a");
+            buy(a, "gems.pocket");
+            buy(a, "noads");
+            a.Play(10);
+        }
+        {
+            Run b(*this, "b", false);
+            b.Play(1000);
+        }
+        {
+            Run b(*this, "b");
+            ASSERT_TRUE(VorlaSaveManager::IsInConflict());
+            VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
+            b.Wait(2);
+            EXPECT_EQ(b.Metres(), takesCloud ? 110 : 1100);
+            EXPECT_EQ(b.Gems(), gems + (takesCloud ? 10 : 1000) + 2000);
+            EXPECT_EQ(Game::IAPManager()->NumProductsPurchased(), 2);
+            EXPECT_TRUE(Game::AdsManager()->IsAdZoneSuppressed(AdsManager::ZoneType::AfterRace));
+        }
+        Run a(*this, "a");  // where it was bought
+        EXPECT_FALSE(VorlaSaveManager::IsInConflict());
+        EXPECT_EQ(a.Gems(), gems + (takesCloud ? 10 : 1000) + 2000);
     }
 }
 
