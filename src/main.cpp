@@ -25,6 +25,7 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/UISystem.h"
+#include "game/shell/OtherSave.h"
 #include "phone/Phone.h"
 #include "platform/core/DeletedAccount.h"
 #include "tools/automation/GameFacts.h"
@@ -233,7 +234,7 @@ bool Play(World& world, const Options& options) {
 
     Run(world, options, options.isAutomated ? StartAutomation(world) : nullptr);
     bool isDone = true;
-    if (!options.picture.empty() && !world.StartsAnew()) {
+    if (!options.picture.empty() && !OtherSave::StartsAnew()) {
         const auto picture = world.Service<Graphics>().Capture();
         isDone = picture && picture->SaveImage(options.picture);
         if (!isDone) LogError("No picture in " + options.picture);
@@ -298,7 +299,7 @@ int main(int argc, char** argv) {
         {
             World world;
             isDone = Play(world, *options);
-            startsAnew = world.StartsAnew();
+            startsAnew = OtherSave::StartsAnew();
         }
         DeletedAccount::Finish();
         std::erase(TheHost().arguments, "-reset");  // that is done

@@ -193,11 +193,6 @@ Value ReadValue(const Type& type, const void* at);
 // Lists and maps are replaced, records keep what the value lacks, unknown keys
 // are ignored. Throws TypeError with the path to what didn't fit.
 void WriteValue(const Type& type, void* at, const Value& value);
-// For what a newer version may have written: leaves out the keys and the members of enumerations that
-// this one doesn't know, and gives them back. AddUnknown puts them into what is written next, except
-// where something else stands by then.
-ValueMap WriteKnown(const Type& type, void* at, const Value& value);
-void AddUnknown(const Type& type, Value& written, const ValueMap& unknown);
 // As a template writes it. The items of a list stand between blanks ("0,1 0.95,1 1,0"),
 // texts and names of a list between commas.
 std::string FormatValue(const Type& type, const void* at);

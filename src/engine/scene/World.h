@@ -78,8 +78,6 @@ public:
     void Quit();       // OnQuit, once; a phone pauses before it ends an app, so this does
     void AskToQuit() { m_isQuitAsked = true; }  // the main loop ends after this frame
     bool IsQuitAsked() const { return m_isQuitAsked; }
-    void AskToStartAnew() { m_isQuitAsked = m_startsAnew = true; }  // likewise, and begins again with a new world
-    bool StartsAnew() const { return m_startsAnew; }
 
     // --- Searches: active objects only unless told otherwise, kept ones included
     const std::vector<Object*>& Roots() const { return m_roots; }
@@ -168,7 +166,7 @@ private:
     double m_stepsSince = 0;  // game time from which steps are counted
     int64_t m_steps = 0;
     int m_frameRate = 0;
-    bool m_isPaused = false, m_isQuitAsked = false, m_startsAnew = false, m_hasQuit = false, m_isEnding = false;
+    bool m_isPaused = false, m_isQuitAsked = false, m_hasQuit = false, m_isEnding = false;
 
     std::vector<Object*> m_roots;  // owned
     std::string m_sceneName;

@@ -15,6 +15,7 @@ COMPONENT(OtherSave)
 
 namespace {
 
+constexpr PerRun<bool, OtherSave> g_startsAnew{};
 constexpr const char* k_hasCome = "OtherSaveHasCome";
 
 void Tell(LocalisationKeys title, LocalisationKeys words) {
@@ -88,5 +89,8 @@ bool OtherSave::HasJustCome() { return EnginePrefs::Get().GetInt(k_hasCome) == 1
 void OtherSave::StartAnew() {
     EnginePrefs::Get().SetInt(k_hasCome, 1);
     VorlaPlayerPrefs::Hold();  // until the end: what this run still believes is out of date
-    World::Current().AskToStartAnew();
+    g_startsAnew = true;
+    World::Current().AskToQuit();
 }
+
+bool OtherSave::StartsAnew() { return g_startsAnew; }

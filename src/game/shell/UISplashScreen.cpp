@@ -4,6 +4,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
+#include "engine/base/UnknownWords.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Canvas.h"

@@ -6,6 +6,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
+#include "engine/base/UnknownWords.h"
 #include "engine/device/Ids.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"

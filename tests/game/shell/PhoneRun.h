@@ -5,6 +5,7 @@
 #include "foundation/EventSubscriptions.h"
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
+#include "game/shell/OtherSave.h"
 #include "game/shell/Save.h"
 #include "platform/TestPhone.h"
 #include "platform/backend/ICloudProfileManager.h"
@@ -29,7 +30,7 @@ public:
     bool Waits(double seconds, const std::function<bool()>& isOver) {
         for (double time = 0; time < seconds && !isOver(); time += k_frame) {
             m_world->Frame(k_frame);
-            if (!m_world->StartsAnew()) continue;
+            if (!OtherSave::StartsAnew()) continue;
             End();
             ++m_restarts;
             Start();

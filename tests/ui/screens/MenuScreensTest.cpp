@@ -1,9 +1,11 @@
 // The road between two races, as players walk it.
 #include <gmock/gmock.h>
 
+#include "engine/device/Device.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIText.h"
 #include "game/progression/StageInfo.h"
+#include "game/shell/OtherSave.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -191,6 +193,17 @@ TEST_F(MenuScreens, AnAccountIsDeletedOnlyAfterTheRightNumber) {
     }
     ASSERT_TRUE(IsOpen(PopupNames::AccountDeletionConfirmPopup));
     EXPECT_FALSE(world.IsQuitAsked());
+    world.Service<Device>().SetReachability(Reachability::None);
+    player.Press("confirmButton");
+    ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_NoNetwork); }));
+    player.Wait(1);
+    player.Picture("deletion-offline");
+    EXPECT_TRUE(player.IsSeen("bodyText") && player.IsSeen("cancelButton"));
+    EXPECT_FALSE(world.IsQuitAsked());
+    world.Service<Device>().SetReachability(Reachability::Wifi);
+    player.Press("retryButton");
+    ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::AccountDeletionConfirmPopup); }));
+    player.Wait(1);
     player.Press("confirmButton");
     EXPECT_TRUE(Waits(5, [&] { return world.IsQuitAsked(); }));
 }
@@ -209,7 +222,7 @@ TEST_F(MenuScreens, WhoHasTwoSavesChoosesWithBothInView) {
     EXPECT_EQ(player.Find("localGemsText").Find<UIText>()->GetText(), "90");
     EXPECT_EQ(player.Find("cloudGemsText").Find<UIText>()->GetText(), "30090");
     player.Press("useCloud");
-    ASSERT_TRUE(Waits(2, [&] { return world.StartsAnew(); }));
+    ASSERT_TRUE(Waits(2, [&] { return OtherSave::StartsAnew(); }));
     world.Quit();
     EXPECT_THAT(phone.Read("save.dat"), HasSubstr("\"m_metresTravelled\":3456"));
 }
