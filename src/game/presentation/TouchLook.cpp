@@ -160,15 +160,14 @@ void TouchLook::Eased::Step(float wanted, float haste) {
     now += speed * k_seconds;
 }
 
-void TouchLook::StepBack(float climb) {
+void TouchLook::StepBackFromJumps() {
     constexpr float k_haste = 4.5f;  // 1/s
-    const auto times = [](const Curve& curve, float metres) { return curve.Keys().empty() ? 1 : curve.At(metres); };
-    m_distance.Step(std::max(times(m_jumpDistance, FallAhead()), times(m_climbDistance, climb)), k_haste);
+    m_distance.Step(m_jumpDistance.Keys().empty() ? 1 : m_jumpDistance.At(FallAhead()), k_haste);
 }
 
-void TouchLook::RiseOnClimbs(float climb) {
+void TouchLook::RiseOnClimbs() {
     constexpr float k_haste = 3;  // 1/s
-    m_lift.Step(m_climbLift.Keys().empty() ? 0 : m_climbLift.At(climb), k_haste);
+    m_lift.Step(m_climbLift.Keys().empty() ? 0 : m_climbLift.At(ClimbAhead()), k_haste);
 }
 
 // Only one loop at a time: the next one waits until the camera has left the last.
@@ -212,9 +211,8 @@ void TouchLook::OnStep() {
     m_targetFixedPosPrev = isSomethingElse ? point - (m_targetFixedPos - m_targetFixedPosPrev) : m_targetFixedPos;
     m_targetFixedPos = point;
     m_springFixedPosPrev = m_springFixedPos;
-    const float climb = ClimbAhead();
-    StepBack(climb);
-    RiseOnClimbs(climb);
+    StepBackFromJumps();
+    RiseOnClimbs();
     StandStillAtLoops();
     if (m_resetSpring) {
         m_springFixedPos = m_springFixedPosPrev = m_targetFixedPosPrev = point;

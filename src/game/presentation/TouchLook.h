@@ -48,8 +48,7 @@ public:
     // ahead; and on high jumps the camera stands so many times as far away, over metres of fall.
     float m_fallLead = 0;
     Curve m_jumpDistance;
-    // Over how far the road ahead lies above the truck: so many times as far away, and metres higher.
-    Curve m_climbDistance, m_climbLift;
+    Curve m_climbLift;  // metres that the camera rises, over how far the road ahead lies above the truck
 
     // --- Where from: blended from start to running to dead
     PositionSettings m_positionSettings = PositionSettings::A;
@@ -92,7 +91,7 @@ public:
                  m_sensitivityPanX, m_sensitivityPanY, m_maxY, m_minY, m_invertX, m_invertY, m_focusDistance,
                  m_trackingMode, m_lookAtTarget, m_trackTarget, m_focusOnTarget, m_targetOffset, m_useSmoothing,
                  m_smoothTime, m_smoothX, m_smoothY, m_useSpring, m_stiffness, m_damping, m_maxHillPenetration,
-                 m_fallLead, m_jumpDistance, m_climbDistance, m_climbLift, m_positionSettings, m_positionBlendMode, m_blendSpeedMax,
+                 m_fallLead, m_jumpDistance, m_climbLift, m_positionSettings, m_positionBlendMode, m_blendSpeedMax,
                  m_blendSpeedCurve, m_widenTime, m_narrowTime, m_blendTime, m_blendTimeDead, m_blendTimeCurve,  //
                  m_cameraOffsetStartA, m_cameraRotationStartA, m_horizontalFovStartA, m_cameraOffsetA,
                  m_cameraRotationA, m_horizontalFovA, m_cameraOffsetDeadA, m_cameraRotationDeadA, m_horizontalFovDeadA,
@@ -157,8 +156,8 @@ private:
     void ClampToHill(Vec3& point) const;
     float FallAhead() const;
     float ClimbAhead() const;
-    void StepBack(float climb);
-    void RiseOnClimbs(float climb);
+    void StepBackFromJumps();
+    void RiseOnClimbs();
     void StandStillAtLoops();
     void WidenWithSpeed();
     void EnableSmoothCamera();
