@@ -6,6 +6,7 @@
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
 #include "game/progression/money/Currency.h"
+#include "platform/consent/ConsentManager.h"
 #include "platform/store/VorlaCurrency.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -23,7 +24,16 @@ void UINotEnoughPopup::OnDataReceived(Data& data) {
                                                                  : truck->CurrencyIcon());
     }
     m_confirmText->SetLocalisationKey(data.m_confirmationButtonText);
-    if (m_confirmButton && data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
+    if (!m_confirmButton) return;
+    m_confirmButton->GetObject().SetActive(data.m_goToStore || data.ConfirmAction);
+    if (data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
+}
+
+void UINotEnoughPopup::OpenForGems(int missing) {
+    NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, {});
+    data.m_goToStore = !ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
+    data.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
+    VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, std::move(data));
 }
 
 void UINotEnoughPopup::OnWillTransitionIn() {

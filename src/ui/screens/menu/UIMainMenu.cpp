@@ -8,6 +8,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
 #include "ui/framework/GestureController.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/stages/UILevelSelectScreen.h"
 
@@ -23,6 +24,12 @@ void UIMainMenu::OnStart() {
 Routine UIMainMenu::ReportLoadTime() {
     while (GestureController::WaitingForScreens()) co_await NextFrame();
     if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->GameLoaded(static_cast<float>(GetWorld().Time().real));
+}
+
+void UIMainMenu::RefreshContent(const Value& payload) {
+    const auto data = PayloadAs<UIMainMenuData>(payload);
+    m_isStartLine = data && data->m_isStartLine;
+    VorlaScreenBase::RefreshContent(payload);
 }
 
 void UIMainMenu::OnWillTransitionIn() {

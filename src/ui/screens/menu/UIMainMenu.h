@@ -6,7 +6,10 @@
 // press of a pedal (UIQuickStartOverlay) leads into the race.
 class UIMainMenu : public VorlaScreenBase {
 public:
+    bool IsStartLine() const { return m_isStartLine; }  // and not a place to look around
+
     void OnStart() override;
+    void RefreshContent(const Value& payload) override;
     void OnWillTransitionIn() override;
     void OnHasTransitionedIn() override;
     void OnBackButton() override;
@@ -15,4 +18,6 @@ public:
 
 private:
     Routine ReportLoadTime();
+
+    bool m_isStartLine = false;
 };
