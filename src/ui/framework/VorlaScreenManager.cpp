@@ -1,6 +1,7 @@
 #include "ui/framework/VorlaScreenManager.h"
 
 #include <algorithm>
+#include <deque>
 #include <utility>
 
 #include "engine/input/Input.h"
@@ -20,6 +21,7 @@ COMPONENT(VorlaScreenManager)
 namespace {
 
 constexpr PerRun<ScreenResource::ABGroup, VorlaScreenManager> g_abGroup{};
+constexpr PerRun<std::deque<std::function<void()>>, VorlaScreenManager> g_forNextMenu{};
 
 template <NamedEnum E>
 std::optional<E> NameIn(const Value& value) {
@@ -165,6 +167,11 @@ void VorlaScreenManager::DisplaySettings() {
 
 void VorlaScreenManager::OnFrame() {
     if (!m_awaitingLoadQueue.empty() || !m_loadingQueue.empty()) ProcessLoadingQueues();
+    if (!g_forNextMenu->empty() && IsInQuietMenu()) {
+        const auto open = std::move(g_forNextMenu->front());
+        g_forNextMenu->pop_front();
+        open();
+    }
     const Input& input = GetWorld().Service<Input>();
     const EventSystem* events = EventSystem::Current();
     const bool isCovered = events && events->TakesAll();
@@ -304,6 +311,15 @@ void VorlaScreenManager::OpenPopup(PopupNames popup) {
 }
 void VorlaScreenManager::OpenPopupWith(PopupNames popup, const Value& payload) {
     EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{popup, payload});
+}
+
+void VorlaScreenManager::WhenInMenu(std::function<void()> open) { g_forNextMenu->push_back(std::move(open)); }
+
+// The main menu has the stage behind it; all others hide it.
+bool VorlaScreenManager::IsInQuietMenu() const {
+    const VorlaScreenBase* screen = m_currentScreen.Get();
+    const bool isMenu = screen && (screen->DisableGameRendering() || screen->ScreenName() == ScreenNames::MainScreen);
+    return isMenu && screen->IsOpen() && !GestureController::WaitingForScreens() && !IsAnyPopupOpen();
 }
 
 void VorlaScreenManager::OnOpenPopup(const Value& parameter) {
