@@ -189,9 +189,7 @@ private:
             asked->state = asked->isAllowed ? Order::State::Paid : Order::State::Refused;
             Keep();
             if (asked->state == Order::State::Paid) return Deliver(id);
-            StoreItem item = ItemOf(asked->product);
-            item.transactionId = id;
-            Fail(item, PurchaseFailure::PaymentDeclined);
+            Fail(ItemOf(asked->product), PurchaseFailure::PaymentDeclined);
         });
     }
 

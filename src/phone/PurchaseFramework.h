@@ -37,8 +37,7 @@ public:
     virtual void OnInitialized(PurchaseStore* store, PurchaseExtensions* extensions) = 0;
     virtual void OnInitializeFailed(PurchaseFailure reason, const std::string& message) = 0;
     virtual PurchaseAnswer OnPurchase(const StoreItem& item) = 0;  // new ones, and those from before
-    // With the id of its transaction: a parent has said no to an order of old.
-    virtual void OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason) = 0;
+    virtual void OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason) = 0;  // or a parent has said no
 };
 
 class PurchaseStore {

@@ -262,8 +262,8 @@ void PurchasingFrameworkStrategy::Give(const StoreItem& item) {
 void PurchasingFrameworkStrategy::OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason) {
     Log("Purchase Failed error = {0}", {EnumName(reason)});
     SetPaymentPending(item.id, item.isAwaitingPayment);
-    // A parent's no, or one that was given up long ago. Nobody waits for that.
-    if (!item.transactionId.empty() || (IsWaitingForPurchaseToComplete && item.id != m_purchase)) return;
+    // Nobody waits for a parent's no, or for one that was given up long ago.
+    if (!IsWaitingForPurchaseToComplete || item.id != m_purchase) return;
     if (reason != PurchaseFailure::UserCancelled) return Fail(item.id, reason);
     VorlaCore::Log("VorlaStore: PurchaseCancelled: " + EnumName(reason));
     EndWaitingFor(item.id);

@@ -301,7 +301,7 @@ TEST_F(Store, WithoutAPhoneEverythingIsSold) {
     EXPECT_TRUE(editor.StartPurchase("gems.ocean"));
     EXPECT_THAT(shop.Wait(2), ElementsAre("start gems.ocean", "failed"));
     editor.RestorePurchases();
-    EXPECT_THAT(shop.Wait(2), ElementsAre("restored noads"));
+    EXPECT_THAT(shop.Wait(2), ElementsAre("restoring", "restored noads"));
     EXPECT_THROW(editor.FinishPendingTransactions(), std::logic_error);
     editor.Destroy();
 }

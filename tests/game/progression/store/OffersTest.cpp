@@ -164,7 +164,7 @@ TEST_F(Offers, WhatWaitsForAParentIsNotOnSaleAndWorthItsMoneyWhateverHappensMean
     HaveRunOn(11);
     run.Offers().TriggerAnyNewOffers();
     run.world.Service<Phone>().SetNext("Store.AskParent", "after 10 succeed");
-    run.Buy("offer.amphibian", "fail AskParent");
+    run.Buy("offer.amphibian", "fail AskParent", 2);
     EXPECT_THAT(Shown(), Not(testing::Contains("offer.amphibian")));
     class Truck& truck = *Game::TruckLibrary()->GetTruck("Amphibian");
     truck.Unlock();  // won by driving
