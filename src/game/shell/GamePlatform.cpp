@@ -41,8 +41,12 @@ void CreateSaveSystem() {
 // The support desk answers by push messages.
 void CreateVorlaSupport() {
     const bool isEditor = TheHost().kind == HostKind::Editor;
+    const bool isChild = ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
     VorlaSupport::Create()->Initialize({.SupportProvider = std::make_shared<SupportProvider>(
-                                            isEditor ? DefaultSupportProvider() : HelpShiftSupportProvider())});
+                                            isEditor ? DefaultSupportProvider() : HelpShiftSupportProvider(isChild))});
+    HelpshiftSupportStrategy::UpdateMetadata().Add(Game::Get(), [](ValueMap& metadata, std::vector<std::string>& tags) {
+        Game::Get()->OnUpdateSupportMetadata(metadata, tags);
+    });
     if (!VorlaNotifications::Exists()) return;
     auto* handler = VorlaNotifications::Get()->Find<PushNotificationHandler>();
     if (!handler) return;

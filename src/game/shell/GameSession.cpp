@@ -121,6 +121,7 @@ void Game::ResyncServerTime() {
 void Game::ApplyLatestABTestData() {
     using Remote = VorlaAnalytics;
     VorlaCore::Log("Game: applying latest AB test data");
+    Remote::AutoApplyABTestAttributes();
     if (class Player* player = Player()) player->ApplyLatestABTestData();
     if (class SetLibrary* stages = SetLibrary()) stages->ApplyLatestABTestData();
     if (class HighwayManager* highway = HighwayManager()) highway->ApplyLatestABTestData();
@@ -136,20 +137,22 @@ void Game::ApplyLatestABTestData() {
     m_multitouchGasAndBrake = Remote::GetABTestAttributeBool("MultitouchGasAndBrake", m_multitouchGasAndBrake);
     m_predictedToChurn = Remote::GetABTestAttributeBool("PredictedToChurn", m_predictedToChurn);
     UpdateTermsOfServiceVersion(Remote::GetABTestAttributeInt("TermsOfServiceVersion", m_termsOfServiceVersion));
-    ShowTermsOfServicePopups(false);
+    VorlaScreenManager::WhenInMenu([this] { ShowTermsOfServicePopups(false); });
 
     const auto wanted = ParseVersion(Remote::GetABTestAttributeString("MinimumAppVersion", ""));
     const auto own = ParseVersion(VorlaCore::GetBundleVersion());
-    if (wanted && own && *own < *wanted) ShowUpgradeRequiredPopup();
+    if (wanted && own && *own < *wanted) VorlaScreenManager::WhenInMenu([this] { ShowUpgradeRequiredPopup(); });
 }
 
 void Game::ShowUpgradeRequiredPopup() {
-    VorlaCore::ShowSystemDialog(Localise("SYSTEM_APP_UPGRADE_REQUIRED_TITLE"),
-                                Localise("SYSTEM_APP_UPGRADE_REQUIRED_MESSAGE"), Localise("BUTTON_GO_TO_PLAY_STORE"),
-                                "", [this](bool) {
-                                    VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
-                                    ShowUpgradeRequiredPopup();  // there is no way around it
-                                });
+    UIConfirmPopupData data(LocalisationKeys::SYSTEM_APP_UPGRADE_REQUIRED_TITLE,
+                            LocalisationKeys::SYSTEM_APP_UPGRADE_REQUIRED_MESSAGE, [this] {
+                                VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
+                                ShowUpgradeRequiredPopup();  // there is no way around it
+                            });
+    data.m_isOneButton = true;
+    data.m_confirmButtonText = LocalisationKeys::BUTTON_GO_TO_PLAY_STORE;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
 
 // --- Terms and consent

@@ -23,6 +23,7 @@
 #include "platform/backend/ICloudProfileManager.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/consent/CCPAConsent.h"
+#include "platform/consent/ConsentManager.h"
 #include "platform/core/AppSettings.h"
 #include "platform/core/GooglePlayReview.h"
 #include "platform/core/VorlaCore.h"
@@ -304,6 +305,9 @@ void Player::OnCloudLoad(bool success, bool tookServerSave) {
 }
 
 // --- The introduction
+
+AgeGroup Player::AgeLevel() { return ConsentManager::Get()->Age().GetAgeGroup(); }
+void Player::SetAgeLevel(AgeGroup group) { ConsentManager::Get()->Age().SetAgeGroup(group); }
 
 bool Player::IsOnboardingComplete() { return Step() == OnBoardingStep::Complete; }
 bool Player::IsOnboardingCompleteExceptReminder() { return Step() > OnBoardingStep::Pedals2; }

@@ -8,6 +8,7 @@
 #include "engine/base/Enum.h"
 #include "engine/scene/Component.h"
 #include "game/shell/CauseOfDeath.h"
+#include "platform/consent/AgeGroup.h"
 
 class GiftManager;
 class GooglePlayReview;
@@ -105,6 +106,8 @@ public:
     // --- Progress of the introduction, from the save
     static bool IsOnboardingComplete();
     static bool IsOnboardingCompleteExceptReminder();
+    static AgeGroup AgeLevel();  // as he told it when he was asked
+    static void SetAgeLevel(AgeGroup group);
     static bool IsChild() { return false; }
     static bool IsInIntroLevelCohort() { return false; }
     static bool IsInCombinedPedalTutorialCohort() { return false; }

@@ -42,6 +42,7 @@ bool CanReadSave(const std::string& text) {
 
 void UISplashScreen::OnWake() {
     SplashScreenData::Current = m_data;
+    SplashScreenData::Current->BeginTime = GetWorld().Time().real;
     SubscribeTo(*this, BootCodes::BOOT_GameStarted, [this] { m_gameStarted = true; });
 }
 

@@ -124,6 +124,7 @@ private:
     void ShowLines();
     void ShowAnswers(const std::vector<std::string>& keys);
 
+    std::function<void()> m_onWrite;
     Help m_help;
     Conversation m_conversation;
     std::vector<const Article*> m_listed;
@@ -159,6 +160,7 @@ void PhoneSupport::OnFrame() {
 }
 
 void PhoneSupport::Show(const Wish& wish) {
+    m_onWrite = wish.onWrite;
     SetShown(m_writeButton.Get(), wish.mayWrite);
     const auto article = std::ranges::find(m_help.articles, wish.id, &Article::id);
     if (!wish.answers.empty()) AddLine({false, wish.answers});
@@ -228,6 +230,7 @@ std::vector<const Article*> PhoneSupport::FindArticles(const std::string& text) 
 // --- Kim
 
 void PhoneSupport::ShowConversation() {
+    if (const auto tell = std::exchange(m_onWrite, nullptr)) tell();
     ShowPage(*m_chat);
     ShowAnswers({});
     if (m_talk.lines.empty()) m_saying = StartRoutine(Say("opened", ""));

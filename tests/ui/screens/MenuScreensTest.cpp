@@ -8,6 +8,7 @@
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "phone/PhoneWindow.h"
+#include "platform/analytics/RemoteConfiguration.h"
 #include "ui/framework/PopupData.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/race/UIRaceScreen.h"
@@ -178,6 +179,28 @@ TEST_F(MenuScreens, WhoHasTwoSavesChoosesWithBothInView) {
     player.Wait(1);
     EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 3456);
     EXPECT_GT(world.TimeScale(), 0) << "the game goes on";
+}
+
+TEST_F(MenuScreens, NewTermsAndVersionsLetHimFinishHisRace) {
+    Drive(1);
+    world.Service<Phone>().SetNext("RemoteValues.Fetch", R"(succeed {"TermsOfServiceVersion": 2, "MinimumAppVersion": "99.0"})");
+    RemoteConfiguration::Get().Refresh();
+    Drive(3);
+    EXPECT_FALSE(Game::ScreenManager()->IsAnyPopupOpen());
+
+    GoHome();
+    ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::TermsOfServicePopup); }));
+    player.Wait(0.7);
+    player.Press("TermsOfServicePopup/frame/frame/confirmButton");
+    ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::ConfirmPopup); }));
+    for (int i = 0; i < 2; ++i) {  // the store opens, and there is no way around it
+        player.Wait(0.7);
+        player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
+        ASSERT_TRUE(Waits(2, [&] { return player.IsSeen("PhonePage/sheet"); }));
+        player.Strike(Key::Escape);
+        ASSERT_TRUE(Waits(2, [&] { return !player.IsSeen("PhonePage/sheet"); }));
+        EXPECT_TRUE(IsOpen(PopupNames::ConfirmPopup));
+    }
 }
 
 TEST_F(MenuScreens, ArrowKeysDriveUntilTheyHaveChosenSomething) {

@@ -25,6 +25,7 @@
 #include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/VorlaBackend.h"
+#include "platform/consent/ConsentManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -84,7 +85,6 @@ void AdsManager::OnAdError() {
 }
 
 void AdsManager::ParseABTestData() {
-    VorlaAnalytics::ApplyABTestAttributes(GetObject().Name());
     const auto take = [](int32_t& value, const char* key) { value = VorlaAnalytics::GetABTestAttributeInt(key, value); };
     const auto takeFlag = [](bool& value, const char* key) { value = VorlaAnalytics::GetABTestAttributeBool(key, value); };
     take(m_numSessionsBeforeFirstInterstitial, "SessionsBeforeFirstAd");
@@ -171,6 +171,9 @@ const AdsManager::ZoneSettings* AdsManager::NeedZoneSettings(ZoneType zone, cons
     return settings;
 }
 
+bool AdsManager::HasAdverts() {
+    return !VorlaCore::IsDeviceTV() && !ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
+}
 bool AdsManager::IsAdShowing() { return !VorlaCore::IsDeviceTV() && VorlaAds::IsShowingAd(); }
 bool AdsManager::IsRewardedAdReadyToPlay() { return VorlaAds::IsRewardedVideoAvailable(); }
 bool AdsManager::IsInterstitialReadyToPlay() { return VorlaAds::IsInterstitialAvailable(); }

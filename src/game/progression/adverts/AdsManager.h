@@ -39,6 +39,7 @@ public:
     const ZoneSettings* GetZoneSettings(int index) const;      // by its place in VorlaAds::m_adZones
     static ZoneType StringToZoneType(std::string_view placement);  // the first one for unknown names
     static bool IsUserInitiatedAd(ZoneType zone);
+    static bool HasAdverts();  // none for children, nor on a television
     static bool IsAdShowing();
     static bool IsRewardedAdReadyToPlay();
     static bool IsInterstitialReadyToPlay();

@@ -167,6 +167,7 @@ void HighwayManager::OnPermissionGranted() {
     if (auto* collector = AnalyticsCollector::Get()) collector->HighwayPermissionGranted();
 }
 void HighwayManager::OnPermissionRequired() {
+    SetHasParentalPermission(false);  // a parent may have taken it back
     if (auto* collector = AnalyticsCollector::Get()) collector->HighwayPermissionRequired();
 }
 

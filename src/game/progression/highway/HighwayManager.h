@@ -68,7 +68,7 @@ public:
     bool m_isUnderAge = false, m_hasParentalPermission = false;
     bool IsUnderAge() const { return m_isUnderAge; }
     void SetIsUnderAge(bool isUnderAge);
-    bool HasParentalPermission() const { return m_hasParentalPermission; }
+    bool HasParentalPermission() const override { return m_hasParentalPermission; }
     void SetHasParentalPermission(bool hasPermission);
 
     // For those who ask his parents

@@ -8,8 +8,11 @@
 #include "platform/backend/VorlaBackend_KWS.h"
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
 
 COMPONENT(UIHighwayButton)
+
+constexpr float k_connectionTimeout = 10;  // s
 
 // It leaves nothing else to press.
 static void CloseIntroduction() { EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW); }
@@ -62,10 +65,13 @@ void UIHighwayButton::OnClicked() {
         if (highway.TimeToNextH2W() <= TimeSpan()) VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
         return;
     }
-    if (highway.IsUnderAge())
-        VorlaBackend_KWS::CheckKwsPermissions(false);
-    else
-        highway.GoToHighway();
+    if (!highway.IsUnderAge()) return highway.GoToHighway();
+    const bool needsAnswer = !highway.HasParentalPermission();
+    if (needsAnswer && !Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIHighwayButton>(this)] {
+            if (self) self->OnClicked();
+        }, {})) return;
+    UILoadingOverlay::Show();
+    VorlaBackend_KWS::CheckKwsPermissions(false);
 }
 
 void UIHighwayButton::OnClickedDisabled() {

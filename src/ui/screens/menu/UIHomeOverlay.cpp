@@ -110,6 +110,7 @@ Routine UIHomeOverlay::LookEverySecond() {
 }
 
 void UIHomeOverlay::ShowRewards() {
+    SetShown(m_adButton.Get(), AdsManager::HasAdverts());
     if (const AdsManager* ads = Game::AdsManager(); ads && m_adButton)
         m_adButton->UpdateStatus(ads->m_w2eReward, ads->TimeToNextAd(), !ads->IsRewardedAdReadyToPlay(),
                                  !ads->IsW2EAvailable());

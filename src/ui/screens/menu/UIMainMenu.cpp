@@ -7,24 +7,11 @@
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
-#include "ui/framework/GestureController.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/stages/UILevelSelectScreen.h"
 
 COMPONENT(UIMainMenu)
-
-// It is made at the start, also when the game begins with a race: so the time
-// is taken here and not when somebody first comes to the menu.
-void UIMainMenu::OnStart() {
-    VorlaScreenBase::OnStart();
-    StartRoutine(ReportLoadTime());
-}
-
-Routine UIMainMenu::ReportLoadTime() {
-    while (GestureController::WaitingForScreens()) co_await NextFrame();
-    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->GameLoaded(static_cast<float>(GetWorld().Time().real));
-}
 
 void UIMainMenu::RefreshContent(const Value& payload) {
     const auto data = PayloadAs<UIMainMenuData>(payload);

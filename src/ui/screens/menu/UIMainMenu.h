@@ -8,7 +8,6 @@ class UIMainMenu : public VorlaScreenBase {
 public:
     bool IsStartLine() const { return m_isStartLine; }  // and not a place to look around
 
-    void OnStart() override;
     void RefreshContent(const Value& payload) override;
     void OnWillTransitionIn() override;
     void OnHasTransitionedIn() override;
@@ -17,7 +16,5 @@ public:
     FIELDS_AFTER(VorlaScreenBase)
 
 private:
-    Routine ReportLoadTime();
-
     bool m_isStartLine = false;
 };

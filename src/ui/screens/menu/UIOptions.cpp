@@ -152,8 +152,10 @@ void UIPrivacySettings::OnAppTrackingClicked() {
 void UIPrivacySettings::OnCMPClicked() {
     ConsentManager::Get()->DisplayCMPDialog(
         [](bool hasChanged) {
-            if (!hasChanged) return;
-            Tell(LocalisationKeys::PRIVACY_MENU, LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION);
+            if (ConsentManager::Get()->UsercentricsFailedToInitialise)
+                Tell(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
+            else if (hasChanged)
+                Tell(LocalisationKeys::PRIVACY_MENU, LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION);
         },
         true);
 }
