@@ -44,7 +44,7 @@ struct Adverts : testing::Test, PlayedRace {
             EXPECT_FALSE(Game::Settings()->IsSoundMuted());
             EXPECT_EQ(world.TimeScale(), timeScale);
             if (std::string_view(ending) != "cancel") {
-                EXPECT_EQ(player.TextOf("ConfirmPopup/frame/bodyText"), "No advert is ready right now. Please try again later.");
+                EXPECT_EQ(player.TextOf("ConfirmPopup/frame/titleText/bodyText"), "No advert is ready right now. Please try again later.");
                 player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
                 player.Wait(1);
             }
@@ -196,6 +196,7 @@ TEST_F(AfterRace, AVideoThatCannotBeLoadedMeanwhileDisturbsNoAdvert) {
 
 TEST_F(Adverts, TheBannerBelongsToRacesOfThoseWhoNeverPaid) {
     const auto isBannerSeen = [&] { return player.IsSeen("PhoneBanner"); };
+    Game::Player()->PlayerOffers()->SetHasShownOfferThisSession(true);  // or it comes up by itself
     GoHome();
     player.Press("gasPedalButton");
     ASSERT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::RaceScreen); }));
@@ -205,7 +206,7 @@ TEST_F(Adverts, TheBannerBelongsToRacesOfThoseWhoNeverPaid) {
     ASSERT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::MainScreen); }));
     EXPECT_FALSE(isBannerSeen());
 
-    player.Wait(1);
+    player.Wait(2);
     player.Press("gasPedalButton");
     ASSERT_TRUE(Waits(2, [&] { return isBannerSeen(); }));
     Game::IAPManager()->StartPurchase("noads");

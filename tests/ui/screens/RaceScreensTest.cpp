@@ -227,7 +227,7 @@ TEST(Respawn, LeadsNoChildToTheStore) {
     race.player.Wait(0.5);
     if (std::getenv("PICTURES")) race.player.Picture("child");
     EXPECT_EQ(race.player.TextOf("amount"), "15");
-    EXPECT_FALSE(race.player.IsSeen("NotEnoughPopup/frame/confirmButton"));
+    EXPECT_FALSE(race.player.IsSeen("NotEnoughPopup/frame/keys/confirmButton"));
     race.player.Strike(Key::Return);
     race.player.Wait(0.5);
     EXPECT_FALSE(race.IsOpen(PopupNames::Store));

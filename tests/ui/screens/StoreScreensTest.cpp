@@ -15,6 +15,7 @@
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/store/AnnuityItems.h"
 
+using testing::Contains;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
@@ -77,7 +78,7 @@ TEST_F(StoreScreens, GemsAreThereOnceThePhoneHasTakenTheMoney) {
 
 TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
     OpenStore();
-    for (const char* outcome : {"cancel", "fail PaymentDeclined", "fail AskParent", "silent"}) {
+    for (const char* outcome : {"cancel", "fail PaymentDeclined", "silent", "fail AskParent"}) {
         SetNext("Store.Buy", outcome);
         player.Press("gems.pocket/buyButton");
         player.Wait(0.2);
@@ -85,8 +86,15 @@ TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
         EXPECT_TRUE(Waits(33, [&] { return !IsBusy(); })) << outcome;
         player.Wait(0.5);
     }
-    Game::IAPManager()->StartPurchase("gems.bag");  // refused while that one runs
     player.Press("gems.pocket/buyButton");
+    player.Wait(0.6);
+    player.Picture("parentasked");
+    EXPECT_THAT(player.Texts(), Contains(HasSubstr("waiting for a parent")));
+    EXPECT_FALSE(IsBusy());
+    player.Strike(Key::Return);
+    player.Wait(1);
+    Game::IAPManager()->StartPurchase("gems.bag");
+    player.Press("gems.box/buyButton");  // refused while that one runs
     player.Wait(0.2);
     EXPECT_FALSE(IsBusy());
 

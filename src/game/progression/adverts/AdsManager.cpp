@@ -78,7 +78,11 @@ void AdsManager::OnAdError() {
     Game::Settings()->MuteAllSounds(false);
     const Level* level = Game::Level();
     const bool isDriving = level && level->IsInRace() && !level->PlayerIsDead();
-    if (!std::exchange(m_isFilmAsked, false) || isDriving) return;
+    if (std::exchange(m_isFilmAsked, false) && !isDriving) StartRoutine(TellThatThereIsNone());
+}
+
+Routine AdsManager::TellThatThereIsNone() {
+    co_await NextFrame();  // the screen that has asked comes back first, and must not lie over it
     UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE);
     sorry.m_isOneButton = true;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);

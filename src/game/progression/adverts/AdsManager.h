@@ -103,6 +103,7 @@ public:
 private:
     static void AdsManagerLogWarning(const std::string& text);
     void OnAdError();
+    static Routine TellThatThereIsNone();
     const ZoneSettings* NeedZoneSettings(ZoneType zone, const char* caller) const;  // an error without
     void OnPlatformInitialized();
     void RestoreStoredState();
