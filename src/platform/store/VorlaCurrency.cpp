@@ -75,6 +75,7 @@ bool VorlaCurrency::CurrencyAddToBalance(std::string_view name, int32_t amount, 
     if (!currency) return false;
     constexpr int64_t k_most = std::numeric_limits<int32_t>::max();
     Change(*currency, static_cast<int32_t>(std::min(int64_t{currency->m_balance} + amount, k_most)));
+    CurrencyEarnedOrSpent(currency->m_sName, amount);
 
     if (logAnalytics) {
         VorlaAnalytics::LogCurrencyGiven(std::string(name), amount, m_rewardType, m_bonus);
@@ -88,6 +89,7 @@ bool VorlaCurrency::CurrencySubtractFromBalance(std::string_view name, int32_t a
     Currency* currency = Find(name);
     if (!currency || currency->m_balance < amount) return false;
     Change(*currency, currency->m_balance - amount);
+    CurrencyEarnedOrSpent(currency->m_sName, -amount);
 
     if (logAnalytics) {
         VorlaAnalytics::LogCurrencySpent(std::string(name), amount, m_itemType, m_item, m_discount);
