@@ -71,20 +71,22 @@ void PurchasingFrameworkStrategy::RequestProducts(bool force) {
 
 Routine PurchasingFrameworkStrategy::GiveUpOnList(int request) {
     co_await RealSeconds(VorlaStore::k_fProductListWaitTime);
-    if (m_isConnecting && request == m_numRequests) ProductListRequestFailed();
+    if (m_isConnecting && request == m_numRequests) ProductListRequestFailed("no answer");
 }
 
 void PurchasingFrameworkStrategy::OnInitialized(PurchaseStore* store, PurchaseExtensions* extensions) {
     m_controller = store;
     m_extensions = extensions;
-    if (!store || !extensions) return ProductListRequestFailed();
+    if (!store || !extensions) return ProductListRequestFailed("no store");
 
     for (const StoreItem& item : store->Items()) TakeOver(item);
     extensions->SetAppleDeferredListener(HearOfDeferred());
     m_isConnecting = false;
+    const bool isRestoring = IsRestoringPurchases;  // a purchase that begins now ends that
     m_storeParent->StoreSetup();
     WaitingForProductList = false;
     HasProductList = true;
+    if (isRestoring) m_storeParent->StartRoutine(RestoreTransactionsFinished());
 }
 
 void PurchasingFrameworkStrategy::TakeOver(const StoreItem& item) {
@@ -104,19 +106,21 @@ void PurchasingFrameworkStrategy::TakeOver(const StoreItem& item) {
     product->m_sFormattedPrice = words.priceText;
     product->m_sCurrencySymbol = SymbolOf(words.priceText, words.currencyCode);
     product->m_bHasBeenPurchased = item.isOwned;
+    product->m_bIsPaymentPending = item.isAwaitingPayment;
     m_storeParent->ProductSetup(item.id);
 }
 
 void PurchasingFrameworkStrategy::OnInitializeFailed(PurchaseFailure reason) {
     LogError("VorlaStore[Shopwire]: Initialize Failed error = " + EnumName(reason));
-    ProductListRequestFailed();
+    ProductListRequestFailed(EnumName(reason));
 }
 
-void PurchasingFrameworkStrategy::ProductListRequestFailed() {
+void PurchasingFrameworkStrategy::ProductListRequestFailed(const std::string& reason) {
     VorlaCore::Log("VorlaStore: ProductListRequestFailed");
     m_isConnecting = false;
     m_storeParent->StoreSetupFailed();
     WaitingForProductList = false;
+    if (IsRestoringPurchases) RestoreTransactionsFailed(reason);
 }
 
 void PurchasingFrameworkStrategy::FinishPendingTransactions() {
@@ -136,6 +140,28 @@ std::string PurchasingFrameworkStrategy::CurrencyCode() {
     if (m_sCurrencyCode.empty() && !m_storeProducts.IsEmpty())
         m_sCurrencyCode = m_storeProducts.begin()->second->m_sCurrencyCode;
     return m_sCurrencyCode;
+}
+
+// --- What was bought on another phone, or before a reset
+
+// The store says what is owned whenever it is set up, so it is asked once more.
+void PurchasingFrameworkStrategy::RestorePurchases() {
+    IsRestoringPurchases = true;
+    m_storeParent->RestoreStarted();
+    RequestProducts(false);
+}
+
+Routine PurchasingFrameworkStrategy::RestoreTransactionsFinished() {
+    co_await NextFrame();  // what is paid, but not given yet, comes first
+    VorlaCore::Log("VorlaStore: RestoreTransactionsFinished");
+    IsRestoringPurchases = false;
+    m_storeParent->RestoreFinished();
+}
+
+void PurchasingFrameworkStrategy::RestoreTransactionsFailed(const std::string& reason) {
+    VorlaCore::Log("VorlaStore: RestoreTransactionsFailed: " + reason);
+    IsRestoringPurchases = false;
+    m_storeParent->RestoreFailed();
 }
 
 // --- Buying
@@ -177,12 +203,18 @@ void PurchasingFrameworkStrategy::EndWaitingFor(const std::string& productId) {
 PurchaseExtensions::OnDeferred PurchasingFrameworkStrategy::HearOfDeferred() {
     return [this, store = Ref<VorlaStore>(m_storeParent)](const std::string& id) {
         if (!store) return;  // nor is this one
+        SetPaymentPending(id, true);
         EndWaitingFor(id);
         store->PurchaseDeferred(id);
     };
 }
 
+void PurchasingFrameworkStrategy::SetPaymentPending(const std::string& productId, bool isPending) {
+    if (VorlaStore::Product* product = GetProduct(productId)) product->m_bIsPaymentPending = isPending;
+}
+
 PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {
+    SetPaymentPending(item.id, item.isAwaitingPayment);
     if (TheHost().isAndroid && m_extensions && m_extensions->IsDeferred(item)) {
         EndWaitingFor(item.id);
         return PurchaseAnswer::Pending;
@@ -208,7 +240,9 @@ void PurchasingFrameworkStrategy::Give(const StoreItem& item) {
 
 void PurchasingFrameworkStrategy::OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason) {
     Log("Purchase Failed error = {0}", {EnumName(reason)});
-    if (IsWaitingForPurchaseToComplete && item.id != m_purchase) return;  // one that was given up long ago
+    SetPaymentPending(item.id, item.isAwaitingPayment);
+    // Nobody waits for a parent's no, or for one that was given up long ago.
+    if (!IsWaitingForPurchaseToComplete || item.id != m_purchase) return;
     if (reason != PurchaseFailure::UserCancelled) return Fail(item.id, reason);
     VorlaCore::Log("VorlaStore: PurchaseCancelled: " + EnumName(reason));
     EndWaitingFor(item.id);

@@ -23,6 +23,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
+#include "platform/ads/VorlaAds.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -183,6 +184,7 @@ void UIRaceScreen::OnWillTransitionOut() {
     m_gasButton = m_brakeButton = false;
     VorlaScreenBase::OnWillTransitionOut();
     if (!WasEverOpen()) return;  // made ahead of time: nothing to leave
+    VorlaAds::HideBanner();      // it would lie over the keys of menus
     if (Level* level = Game::Level()) level->SetIsInRace(false);
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
     Route(VorlaAudioEventCode::StopAmbient);
