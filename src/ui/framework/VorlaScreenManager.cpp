@@ -167,6 +167,7 @@ void VorlaScreenManager::DisplaySettings() {
 
 void VorlaScreenManager::OnFrame() {
     if (!m_awaitingLoadQueue.empty() || !m_loadingQueue.empty()) ProcessLoadingQueues();
+    FollowMainKey();
     if (!g_forNextMenu->empty() && IsInQuietMenu()) {
         const auto open = std::move(g_forNextMenu->front());
         g_forNextMenu->pop_front();
@@ -174,8 +175,6 @@ void VorlaScreenManager::OnFrame() {
     }
     const Input& input = GetWorld().Service<Input>();
     const EventSystem* events = EventSystem::Current();
-    const bool isCovered = events && events->TakesAll();
-    if (std::exchange(m_isCovered, isCovered) && !isCovered) VorlaScreenBase::ChooseMainKey();
     const auto isButtonTaken = [&] {  // by what it has chosen
         return events && events->IsLedByKeys() && events->Selected() && EventSystem::IsInReach(*events->Selected());
     };
@@ -186,6 +185,25 @@ void VorlaScreenManager::OnFrame() {
                         (input.WasPressed(PadButton::A) && !isButtonTaken());
     if (isBack && GestureController::CanPressButton(0, false))
         EventRouter::Global().RouteEvent(VorlaUIEventCode::RaycastAndBack);
+}
+
+// Keys come, go and are covered at any moment, so the one that Return presses is looked for all the time.
+// Who plays with keys or a gamepad sees it chosen, until he chooses for himself.
+void VorlaScreenManager::FollowMainKey() {
+    constexpr double k_pause = 0.1;  // s; a search costs some casts of rays
+    EventSystem* events = EventSystem::Current();
+    const double now = GetWorld().Time().real;
+    if (!events || events->TakesAll() || now < m_nextMainKey) return;
+    m_nextMainKey = now + k_pause;
+
+    const Object* chosen = events->Selected();
+    const bool hasChosen = chosen && chosen != events->MainKey() && EventSystem::IsInReach(*chosen);
+    const bool isForPedals = std::ranges::any_of(m_byIndex, [](const ScreenResource* resource) {
+        return resource && resource->m_instance && resource->m_instance->HasKeysForPedals();
+    });
+    UIButton* main = isForPedals ? nullptr : UIButton::FindMain();
+    events->SetMainKey(main ? &main->GetObject() : nullptr);
+    if (main && events->IsLedByKeys() && !hasChosen) main->Select();
 }
 
 void VorlaScreenManager::Subscribe() {

@@ -148,9 +148,11 @@ private:
     void StayOnScreen();
     Routine PreloadAsync();
 
+    void FollowMainKey();
+
     Ref<VorlaScreenBase> m_currentScreen;
     bool m_collisionSwitch = true;
     std::vector<ScreenResource*> m_byIndex;  // the three tables in one row; null where an entry is missing
     std::vector<ScreenResourceRequest> m_awaitingLoadQueue, m_loadingQueue;
-    bool m_isCovered = false;  // by a window of the phone, which has all keys
+    double m_nextMainKey = 0;  // real time
 };

@@ -10,6 +10,7 @@
 #include "phone/PhoneWindow.h"
 #include "platform/analytics/RemoteConfiguration.h"
 #include "ui/framework/PopupData.h"
+#include "ui/framework/VorlaScrollRect.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/race/UIRaceScreen.h"
 
@@ -48,6 +49,35 @@ TEST_F(MenuScreens, NothingLiesUnderANotch) {
     screen.SetScreenSize({1280, 720});
     player.Wait(0.1);
     EXPECT_FLOAT_EQ(RectOf(player.Find("gasPedalButton")).ScreenRect().Max().x, 1280 - 31);
+}
+
+TEST_F(MenuScreens, EveryKeyOfEveryMenuIsFreeOfANotch) {
+    UISystem& screen = world.Service<UISystem>();
+    screen.SetScreenSize({1600, 720});
+    screen.SetSafeArea({0.05f, 0}, {0.95f, 1});
+    GoHome();
+    for (const ScreenNames menu : {ScreenNames::MainScreen, ScreenNames::LevelSelect, ScreenNames::VehicleSelect,
+                                   ScreenNames::ResultsSP2, ScreenNames::HighwayScreen, ScreenNames::Options}) {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, menu);
+        player.Wait(4);
+        for (const UIButton* key : world.FindAll<UIButton>()) {
+            const Rect place = key->GetRectTransform().ScreenRect();
+            if (!player.IsSeen(key->GetObject()) || key->GetObject().FindInParents<VorlaScrollRect>()) continue;
+            if (place.Min().x < 80 || place.Max().x > 1520) ADD_FAILURE() << EnumName(menu) << ": " << key->GetObject().Path();
+        }
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::HighwayHelpPopup);
+    }
+    errors.clear();  // the road and the results were opened without a run
+}
+
+TEST_F(MenuScreens, NobodyStaysABeginnerForEver) {
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Pedals3Pending;  // his mascot has never touched the ground
+    GoToScreen(ScreenNames::MainScreen);
+    EXPECT_FALSE(Player::IsOnboardingComplete());
+    GoToScreen(ScreenNames::LevelSelect);
+    SaveManager::Current()->GetDataForStage(1)->m_totalRuns = 5;
+    GoToScreen(ScreenNames::MainScreen);
+    EXPECT_TRUE(Player::IsOnboardingComplete());
 }
 
 TEST_F(MenuScreens, ThePressOnTheGasIsTheStartOfTheRace) {

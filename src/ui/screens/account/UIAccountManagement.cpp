@@ -97,6 +97,7 @@ void UIAccountManagement::DeleteAccount(bool isAllowed) {
             });
         });
     data.m_confirmButtonText = Keys::BUTTON_CONFIRM;
+    data.m_isOnPurpose = true;
     VorlaScreenManager::OpenPopup(PopupNames::AccountDeletionConfirmPopup, data);
 }
 

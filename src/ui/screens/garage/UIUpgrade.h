@@ -83,6 +83,7 @@ public:
     METHODS(OnWatchAdvertClicked, OnToggleDontShowAgain)
 
 private:
+    void ShowCost();
     bool MayLeave() const;
     bool m_clickedFTUEConfirm = false;  // once is enough for the whole run
     Ref<UIUpgrade> m_uiUpgrade;

@@ -7,6 +7,7 @@
 #include "platform/backend/VorlaBackend.h"
 #include "platform/backend/VorlaBackend_KWS.h"
 #include "platform/core/VorlaCore.h"
+#include "ui/framework/UITooltip.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 
@@ -80,4 +81,6 @@ void UIHighwayButton::OnClickedDisabled() {
         VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
     else if (!Game::HighwayManager()->IsUnlocked())
         VorlaScreenManager::OpenPopup(PopupNames::PopupHtWUnlockCriteria);
+    else if (auto* tip = m_timerObject->FindInChildren<UITooltipComponent>())
+        tip->TriggerTooltip();  // it opens again by itself
 }
