@@ -69,16 +69,6 @@ void CreateVorlaAnalytics() {
 
 // --- Switches of the command line
 
-void Reset() {
-    {
-        const SavedAsOne together;  // or a crash in between brings the old money back
-        VorlaSaveManager::ResetLocal(Game::k_saveName, false);
-        VorlaPlayerPrefs::DeleteAll(true);  // in the cloud, too, or all came back from there
-        EnginePrefs::Get().DeleteAll();
-    }
-    VorlaSaveManager::ForgetPrevious();  // or the old progress comes back once the new save is damaged
-}
-
 void SkipTutorial() {
     Save* save = SaveManager::Current();
     if (!save) return;
@@ -148,7 +138,6 @@ void GamePlatform::ProcessCommandLineArgs(const std::vector<std::string>& argume
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::string& argument = arguments[i];
         VorlaCore::Log("VX2: arg = " + argument);
-        if (argument == "-reset") Reset();
         if (argument == "-skiptutorial") SkipTutorial();
         if (argument == "-unlockAll") UnlockAll();
         if (argument != "-language") continue;

@@ -94,7 +94,10 @@ void Game::StartGame() {
     queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_GameInitialized); });
 
     queue.AppendTask([] { AddLeaderboards(); });
-    queue.AppendTask([this] { SyncServerTime(); });
+    queue.AppendTask([this] {
+        SyncServerTime();
+        StartRoutine(WatchServerTime());
+    });
     queue.AppendTask([] { SetUpSave(); });
     queue.AppendTask([this] { LoadFirstTruck(); });
     queue.AppendTask([this] { LoadFirstStage(); });  // all of it before the next task
@@ -271,7 +274,8 @@ void Game::OnDestroy() { ReportGameExitedSuccessfully(true); }
 
 void Game::Associate(ESocialProvider provider) {
     if (LoginManager()) LoginManager()->Associate(provider, "");
-    EventRouter::Global().RouteEvent(UIMainMenuEvents::FacebookPopupClosed);
+    OnFacebookLoginCancelled();
 }
+void Game::OnFacebookLoginCancelled() { EventRouter::Global().RouteEvent(UIMainMenuEvents::FacebookPopupClosed); }
 void Game::AppleLoginAndAssociate() { Associate(ESocialProvider::k_eApple); }
 void Game::FacebookLoginAndAssociate() { Associate(ESocialProvider::k_eFacebook); }

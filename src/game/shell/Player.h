@@ -95,6 +95,7 @@ public:
     // --- After an upgrade paid with an advert the next one has to wait
     std::optional<DateTime> W2UpgradeCooldownTime();  // server time when it ends; none when none runs
     static void SetW2UpgradeCooldownTime(const std::optional<DateTime>& time);
+    DateTime CooldownFromNow() const;
     void ResetCooldownTime();
     static void StopCooldownNow();
 

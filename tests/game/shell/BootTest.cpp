@@ -23,6 +23,7 @@
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/analytics/VorlaAnalytics.h"
+#include "platform/core/DeletedAccount.h"
 #include "platform/localisation/Language.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/ScreenNames.h"
@@ -229,16 +230,25 @@ TEST_F(Boot, ResetForgetsEverything) {
         ASSERT_TRUE(run.Start());
         VorlaPlayerPrefs::SetString("PlayerName", "Zest");
         SaveManager::Current()->m_metresTravelled = 987654;
+        Game::HighwayManager()->GetState();
+        Game::HighwayManager()->Abandon();
         run.world.Pause(true);
     }
-    GameRun run({"-reset"});
-    ASSERT_TRUE(run.Start());
-    run.world.Pause(true);
-    for (const char* file : {"save.dat", "save_previous.dat"}) {
-        EXPECT_THAT(phone.Read(file), Not(HasSubstr("987654"))) << file;
+    DeletedAccount::Mark();  // as main does
+    DeletedAccount::Finish();
+    phone.Write("engine.json", R"({"PlayerAgeGroup": 3})");  // it is asked again
+    for (const char* argument : {"-reset", "-none"}) {  // and at the next start
+        GameRun run({argument});
+        ASSERT_TRUE(run.Start());
+        EXPECT_THAT(run.heard, Contains("GoToScreen RaceScreen"));
+        EXPECT_EQ(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Upgrade);
+        EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 0);
+        EXPECT_FALSE(VorlaPlayerPrefs::HasKey("PlayerName"));
+        EXPECT_FALSE(Player::IsChild());
+        EXPECT_FALSE(Game::HighwayManager()->IsUnderAge());
+        EXPECT_LE(Game::HighwayManager()->TimeToNextH2W(), TimeSpan());
+        run.world.Pause(true);
     }
-    EXPECT_EQ(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Upgrade);
-    EXPECT_FALSE(VorlaPlayerPrefs::HasKey("PlayerName"));
 }
 
 TEST_F(Boot, MarkerTellsWhetherARunEndedInTheForeground) {

@@ -443,7 +443,7 @@ void UIVehicleSelectScreen::OnCustomisationHelp() { VorlaSupport::ShowFAQQuestio
 // --- Gems for a film
 
 void UIVehicleSelectScreen::UpdateAdButton() {
-    const AdsManager* ads = Game::AdsManager();
+    AdsManager* ads = Game::AdsManager();
     if (!ads) return;
     m_adButton->GetObject().SetActive(AdsManager::HasAdverts());
     m_adButton->UpdateStatus(ads->m_w2eReward, ads->TimeToNextAd(), !ads->IsRewardedAdReadyToPlay(),

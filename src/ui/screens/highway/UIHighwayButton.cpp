@@ -38,7 +38,7 @@ void UIHighwayButton::OnEnable() {
 }
 
 void UIHighwayButton::Setup() {
-    const HighwayManager* highway = Game::HighwayManager();
+    HighwayManager* highway = Game::HighwayManager();
     if (!highway) return;
     if (highway->m_isFuseLocked)
         SetInteractable(false);

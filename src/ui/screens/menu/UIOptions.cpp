@@ -81,6 +81,7 @@ void UIOptions::ShowPlayer() {
     const std::string device = VorlaBackend::DeviceId();
     SetText(m_deviceIdText, device.empty() ? VorlaCore::DeviceIdentifier() : device);
 
+    SetShown(m_serverStatus, !AppSettings::Get().m_gameServer.empty());
     const LoginManager* login = Game::LoginManager();
     const std::string host = login ? login->Host() : "";
     const bool isConnected = VorlaBackend::IsLoggedIn();
