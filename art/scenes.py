@@ -64,7 +64,7 @@ def world(stage, height):
     kind = next(k for k in SLOPES if stage.startswith(k))
     stage_light(dict(light, horizon=.76))
     land(height, -24, 36, light["ground"])
-    thing(stage + "Beyond", (0, 0, -1.9))
+    thing(stage + "Beyond", (0, 10, -1.9))  # in the game it reaches under the track
     for name, x, y, z, size in FAR[kind]:
         thing(name, (x, y, z - 1.9), 0, size)
     for i, (x, z, s) in enumerate(((-52, 20, 6), (12, 36, 4.5), (70, 24, 7), (128, 40, 6), (-104, 38, 6))):

@@ -261,6 +261,7 @@ int main(int argc, char** argv) {
         LogError("Another game already plays with " + TheHost().dataFolder + "; GAME_DATA can name another folder");
         return EXIT_FAILURE;
     }
+    if (std::ranges::count(TheHost().arguments, "-reset") > 0) DeletedAccount::Mark();
     DeletedAccount::Finish();
     try {
         OpenWindow(*options);

@@ -1,6 +1,5 @@
 #include "foundation/TimeUtils.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 #include "engine/base/TextForms.h"
@@ -46,10 +45,6 @@ std::string TimeUtils::BuildShortTimeRemainingString(TimeSpan span) {
 
 DateTime TimeUtils::NextDay(DateTime utcNow) {
     return {(utcNow.Date() + TimeSpan::FromDays(1)).ticks, DateTime::Kind::Unspecified};
-}
-
-TimeSpan TimeUtils::DailyWait(DateTime next, DateTime now) {
-    return std::min(next - now, TimeSpan::FromSeconds(86399));
 }
 
 std::optional<DateTime> ServerTrackedTimerManager::ParseTimeFromServerResponse(const ResponseHelper& scriptData,

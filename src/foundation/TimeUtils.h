@@ -32,9 +32,6 @@ struct TimeUtils {
     // When what comes once a day comes again: at the next midnight of the server's clock, for everybody. By the
     // player's own midnight some would get it twice, and others only every second day.
     static DateTime NextDay(DateTime utcNow);
-    // How long until then, for a countdown. Of what comes at least once a day nobody waits longer than that, only
-    // clocks that were set back say so.
-    static TimeSpan DailyWait(DateTime next, DateTime now);
 };
 
 struct DateTimeExtensions {

@@ -15,6 +15,7 @@ public:
         Log({{"property", name}, {"value", value}});
     }
     void SetUserId(const std::string& id) override { Log({{"user", id}}); }
+    void SetForChild(bool isForChild) override { Log({{"child", isForChild}}); }
 
 private:
     void Log(ValueMap record) { m_phone.Log("AppAnalytics", std::move(record)); }

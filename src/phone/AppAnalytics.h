@@ -12,4 +12,5 @@ public:
     virtual void LogEvent(const std::string& name, const ValueMap& parameters) = 0;
     virtual void SetUserProperty(const std::string& name, const std::string& value) = 0;
     virtual void SetUserId(const std::string& id) = 0;
+    virtual void SetForChild(bool isForChild) = 0;  // the laws for children apply to what it hears
 };

@@ -47,10 +47,11 @@ bool IsOut(const ValueMap& campaign) {
            (end == 0 || now < end);
 }
 
-PhoneServer::Response Answer(const PhoneServer::Request& request) {
+PhoneServer::Response Answer(Phone& phone, const PhoneServer::Request& request) {
     if (!request.header("Authorization").starts_with("Basic ")) return {401};
     const ValueMap known = ReadCampaigns();
-    const Value ids = ParseJson(request.body)["campaignIds"];
+    const Value question = ParseJson(request.body), ids = question["campaignIds"];
+    phone.Log("CampaignServer", {{"asked", question}});
     ValueList answer;
     for (size_t i = 0; i < ids.Size(); ++i) {
         const Value* found = known.Find(ids[i].AsText());
@@ -78,7 +79,7 @@ PhoneServer::Response AnswerPicture(const PhoneServer::Request& request) {
 class CampaignServer {
 public:
     explicit CampaignServer(Phone& phone) {
-        phone.Server().Answer("/campaigns/v1/getCampaignsById", &Answer);
+        phone.Server().Answer("/campaigns/v1/getCampaignsById", [&phone](const auto& request) { return Answer(phone, request); });
         phone.Server().Answer(k_pictures, &AnswerPicture);
     }
 };

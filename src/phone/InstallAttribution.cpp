@@ -36,6 +36,7 @@ public:
         m_phone.Log("InstallAttribution", {{"event", name}, {"values", copy}});
     }
     void SetCustomerUserId(const std::string& id) override { m_phone.Log("InstallAttribution", {{"user", id}}); }
+    void SetForChild(bool isForChild) override { m_phone.Log("InstallAttribution", {{"child", isForChild}}); }
 
 private:
     void TellLink() {

@@ -23,4 +23,5 @@ public:
     virtual void Stop() = 0;
     virtual void SendEvent(const std::string& name, const OrderedMap<std::string, std::string>& values) = 0;
     virtual void SetCustomerUserId(const std::string& id) = 0;
+    virtual void SetForChild(bool isForChild) = 0;  // the laws for children apply to what it hears
 };

@@ -72,7 +72,7 @@ class SimulatedPlayGames final : public PlayGames {
 public:
     explicit SimulatedPlayGames(Phone& phone) : m_phone(phone) {}
 
-    void Authenticate(bool isSilent, std::function<void(bool)> onAnswer) override {
+    void Authenticate(bool isSilent, std::function<void(SignIn)> onAnswer) override {
         Load();
         const auto finish = [this, onAnswer = std::move(onAnswer)](const Outcome& outcome) {
             m_isAuthenticated =
@@ -84,7 +84,8 @@ public:
                 m_player.picture = outcome.code.substr(colon + 1);
                 Keep();
             }
-            onAnswer(m_isAuthenticated);
+            const bool isRefused = outcome.result == PhoneResult::Cancel;
+            onAnswer(m_isAuthenticated ? SignIn::Done : isRefused ? SignIn::Refused : SignIn::Failed);
         };
         if (isSilent || m_player.picture != k_stranger)
             m_phone.Begin(k_signIn, finish);

@@ -16,7 +16,8 @@ public:
     virtual ~PlayGames() = default;
 
     // A silent sign-in never shows anything.
-    virtual void Authenticate(bool isSilent, std::function<void(bool isAuthenticated)> onAnswer) = 0;
+    enum class SignIn { Done, Refused, Failed };
+    virtual void Authenticate(bool isSilent, std::function<void(SignIn)> onAnswer) = 0;
     virtual bool IsAuthenticated() const = 0;
     virtual const Profile& LocalUser() const = 0;
     virtual std::string ServerAuthCode() = 0;  // good for one log-in; a secret

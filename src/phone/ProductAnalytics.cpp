@@ -17,6 +17,7 @@ public:
         Log({{"event", name}, {"properties", properties}});
     }
     void SetUserId(const std::string& id) override { Log({{"user", id}}); }
+    void SetForChild(bool isForChild) override { Log({{"child", isForChild}}); }
     void SetUserProperties(const ValueMap& properties) override { Log({{"userProperties", properties}}); }
     void LogRevenue(const Revenue& revenue) override {  // its receipt is nobody's business
         Log({{"revenue", revenue.price}, {"product", revenue.productId}, {"quantity", revenue.quantity}});

@@ -22,6 +22,7 @@ public:
     virtual void EndSession() = 0;
     virtual void LogEvent(const std::string& name, const ValueMap& properties = {}) = 0;
     virtual void SetUserId(const std::string& id) = 0;
+    virtual void SetForChild(bool isForChild) = 0;  // the laws for children apply to what it hears
     virtual void SetUserProperties(const ValueMap& properties) = 0;
     virtual void LogRevenue(const Revenue& revenue) = 0;
 };

@@ -32,7 +32,6 @@ public:
         Open({.page = Page::Article, .id = question}, configuration);
     }
     void ShowConversation(const ValueMap& configuration) override {
-        Log({{"breadcrumbs", ValueList(m_breadcrumbs.begin(), m_breadcrumbs.end())}, {"configuration", configuration}});
         const Value* prefill = configuration.Find("conversationPrefillText");
         Open({.page = Page::Conversation, .prefill = prefill ? prefill->AsText() : ""}, configuration);
     }
@@ -52,6 +51,13 @@ private:
         const Value* contact = configuration.Find("enableContactUs");
         wish.mayWrite = !contact || contact->AsText() != "no";
         wish.answers = std::exchange(m_answers, "");
+        const auto tellWhoWrites = [this, configuration] {
+            Log({{"breadcrumbs", ValueList(m_breadcrumbs.begin(), m_breadcrumbs.end())}, {"configuration", configuration}});
+        };
+        if (wish.page != Page::Conversation)
+            wish.onWrite = tellWhoWrites;
+        else if (wish.mayWrite)
+            tellWhoWrites();
         const auto prepare = [this, wish](PhoneWindow& window) {
             auto* ours = dynamic_cast<SupportDeskWindow*>(&window);
             if (ours) ours->Show(wish);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/base/Enum.h"
@@ -32,6 +33,7 @@ public:
         std::string prefill = {};      // what the player is about to write
         bool mayWrite = true;          // children don't
         std::string answers = {};      // from the desk, not read yet
+        std::function<void()> onWrite = {};  // when he goes on from an article to a conversation
     };
     virtual void Show(const Wish& wish) = 0;
     // What was said is kept: log/Support.log in the phone's folder.

@@ -294,25 +294,36 @@ void EventSystem::ProcessKeys(Input& input) {
         else
             direction = way.y > 0 ? MoveDirection::Up : MoveDirection::Down;
     }
+    const bool wasLedByKeys = m_isLedByKeys;
     const auto isPressed = [&](const auto& button) { return input.WasPressed(static_cast<PadButton>(button.second)); };
     if (std::ranges::any_of(EnumTypeOf(PadButton{}).Members(), isPressed)) m_isLedByKeys = true;
 
     const double now = GetWorld().Time().real;
-    if (direction != MoveDirection::None && (direction != m_heldMove || now >= m_nextMove)) {
+    const auto isReached = [](const Ref<Object>& key) { return key && IsInReach(*key); };
+    if (direction != m_oldMove) m_oldMove = MoveDirection::None;
+    const bool isMove = direction != MoveDirection::None && direction != m_oldMove;
+    if (isMove && (direction != m_heldMove || now >= m_nextMove)) {
         m_isLedByKeys = true;
         m_nextMove = now + (direction == m_heldMove ? k_nextRepeat : k_firstRepeat);
         MoveEvent move{direction};
-        if (m_selected && IsInReach(*m_selected))
+        if (isReached(m_selected)) {
             Send(*m_selected, &MoveHandler::OnMove, move);
-        else if (UISelectable* first = direction != m_heldMove ? UISelectable::FindFirst() : nullptr)
+        } else if (isReached(m_mainKey)) {
+            if (direction != m_heldMove) Select(m_mainKey.Get());
+        } else if (UISelectable* first = direction != m_heldMove ? UISelectable::FindFirst() : nullptr) {
             first->Select();
+        }
     }
     m_heldMove = direction;
 
-    const auto isReached = [](const Ref<Object>& key) { return key && IsInReach(*key); };
-    if (input.WasPressed("Submit") && !isReached(m_selected) && isReached(m_mainKey)) {
-        m_isLedByKeys = true;
-        Select(m_mainKey.Get());
+    if (input.WasPressed("Submit")) {
+        // Nobody sees what a click has left chosen, so it may cost nothing.
+        const auto* clicked = m_selected && !wasLedByKeys ? m_selected->Find<UISelectable>() : nullptr;
+        if (clicked && clicked->m_isOnPurpose) Select(nullptr);
+        if (!isReached(m_selected) && isReached(m_mainKey)) {
+            m_isLedByKeys = true;
+            Select(m_mainKey.Get());
+        }
     }
 
     // Selected stays what was pressed last, though its popup may have closed or another lie over it.

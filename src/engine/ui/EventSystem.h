@@ -28,6 +28,9 @@ public:
     void Select(Object* object);  // null: nothing
     // Chosen and pressed at once by who submits while nothing is chosen, as after a mouse or a finger.
     void SetMainKey(Object* key) { m_mainKey = key; }
+    Object* MainKey() const { return m_mainKey.Get(); }
+    // A direction that is held now was meant for what lay here before: it moves nothing until it is let go.
+    void ForgetHeldKeys() { m_oldMove = m_heldMove; }
 
     // --- Sending one event by hand
     // To the object's own handlers, not to its parents. True when it has one.
@@ -82,7 +85,7 @@ private:
     std::map<int, PointerEvent> m_pointers;
     Ref<Object> m_selected, m_mainKey;
     bool m_isSelecting = false, m_isProcessing = false, m_isLedByKeys = false, m_takesAll = false;
-    MoveDirection m_heldMove = MoveDirection::None;
+    MoveDirection m_heldMove = MoveDirection::None, m_oldMove = MoveDirection::None;
     double m_nextMove = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "engine/base/Text.h"
 #include "engine/input/Input.h"
@@ -9,6 +10,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/UISystem.h"
 
 COMPONENT(UIButton)
 COMPONENT(UIToggle)
@@ -26,6 +28,23 @@ void UIClickable::OnSubmit() {
 
 void UIButton::OnPointerClick(PointerEvent&) {
     if (IsRunning() && IsInteractable()) m_onClick.Invoke();
+}
+
+UIButton* UIButton::FindMain() {
+    // Of equal ones the upper right one: the way on lies to the right, the way back to the left.
+    const auto rank = [](const UIButton& button) {
+        const Vec2 size = button.GetRectTransform().Size(), centre = button.GetRectTransform().ScreenRect().Centre();
+        return std::tuple(size.x * size.y, std::round(centre.y), centre.x);
+    };
+    UIButton* main = nullptr;
+    for (const Canvas* canvas : World::Current().Service<UISystem>().Canvases()) {
+        if (!canvas->IsShown()) continue;
+        for (UIButton* button : canvas->GetObject().FindAllInChildren<UIButton>()) {
+            if (button->m_isOnPurpose || (main && rank(*button) <= rank(*main))) continue;
+            if (button->MayBeChosen()) main = button;
+        }
+    }
+    return main;
 }
 
 // --- Toggle

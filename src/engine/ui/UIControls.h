@@ -18,6 +18,9 @@ public:
 
     void OnPointerClick(PointerEvent& event) override;  // only while it may be used
 
+    // What most people want to press now: the largest in reach, none of those that are pressed on purpose.
+    static UIButton* FindMain();
+
     FIELDS_AFTER(UIClickable, m_onClick)
 };
 

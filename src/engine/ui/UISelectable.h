@@ -36,7 +36,7 @@ public:
 
     void Select();                                               // takes keys and gamepad
     UISelectable* FindNeighbour(MoveDirection direction) const;  // by its navigation; null when there is none
-    // Where keys and gamepad begin: the largest in reach, which is what most people want.
+    // Where keys and gamepad begin on a screen without a main key: the largest in reach.
     static UISelectable* FindFirst();
 
     void OnPointerDown(PointerEvent& event) override;
@@ -50,21 +50,23 @@ public:
     void OnDisable() override;
     void OnCanvasChanged() override { RefreshState(true); }
 
-    FIELDS_AFTER(UIComponent, m_interactable, m_navigation, m_transition, m_colors, m_focus)
+    FIELDS_AFTER(UIComponent, m_interactable, m_navigation, m_transition, m_colors, m_focus, m_isOnPurpose)
     METHODS(SetInteractable)
 
     Navigation m_navigation;
     SelectableTransition m_transition = SelectableTransition::None;
     Colours m_colors;
     Ref<Object> m_focus;  // there while keys or a gamepad have chosen it
+    // It spends or ends something: keys press it only after the player has chosen it himself.
+    bool m_isOnPurpose = false;
 
 protected:
     // Its look for a state. The base tints the graphic on its object, or sets
     // the trigger of the state's name on its machine, as m_transition says.
     virtual void OnStateChange(SelectableState state, bool isInstant);
+    bool MayBeChosen() const;  // by keys
 
 private:
-    bool MayBeChosen() const;  // by keys
     bool m_interactable = true;
     bool m_isPressed = false, m_isInside = false, m_isSelected = false;
     SelectableState m_shown = SelectableState::Normal;

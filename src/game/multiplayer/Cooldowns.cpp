@@ -13,6 +13,7 @@
 #include "game/progression/money/Currency.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 const DateTime* MultiplayerManager::FindCooldown(const std::string& vehicleName, int prestigeLevel) const {
@@ -109,12 +110,12 @@ void MultiplayerManager::RemoveVehicleCooldown(const std::string& vehicleName, i
     }
     const char* body =
         isPremium ? "POPUP_PVP_PURCHASE_COOLDOWN_BODY_PREMIUM" : "POPUP_PVP_PURCHASE_COOLDOWN_BODY_STAMINA";
-    VorlaScreenManager::OpenPopup(
-        PopupNames::ConfirmPopup,
-        UIConfirmPopupData(LocalisationKeys::POPUP_PVP_PURCHASE_COOLDOWN_TITLE,
-                           FormatText(Game::Localise(body), {price.Quantity()}),
-                           [=, this] { PayForCooldown(vehicleName, prestigeLevel, type, onComplete); },
-                           [=, this] { onComplete(false, LeaveIfEnded()); }));
+    UIConfirmPopupData data(LocalisationKeys::POPUP_PVP_PURCHASE_COOLDOWN_TITLE,
+                            FormatText(Game::Localise(body), {price.Quantity()}),
+                            [=, this] { PayForCooldown(vehicleName, prestigeLevel, type, onComplete); },
+                            [=, this] { onComplete(false, LeaveIfEnded()); });
+    data.m_isOnPurpose = true;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
 
 void MultiplayerManager::RemoveAllCooldowns(RemoveCooldownType type) {

@@ -6,9 +6,12 @@
 
 namespace {
 
-void AskServer(const RestMPNetworkInterface::Request& request, const RestMPNetworkInterface::Success&,
+void AskServer(const RestMPNetworkInterface::Request& request, const RestMPNetworkInterface::Success& onSuccess,
                const RestMPNetworkInterface::Failure& onFailure) {
-    if (!Game::NetworkRequest(request.path)) onFailure(0, "the game has no server");
+    const Value payload = request.payload ? Value(*request.payload) : Value();
+    const auto succeed = [onSuccess](const Value& answer) { onSuccess(*answer.Map()); };
+    if (!Game::NetworkRequest(request.path, payload, succeed, onFailure, false, request.retries))
+        onFailure(0, "the game has no server");
 }
 
 }  // namespace

@@ -1,7 +1,9 @@
 #include "game/presentation/RenderTextureArea.h"
 
 #include <algorithm>
+#include <cmath>
 #include <glm/gtc/quaternion.hpp>
+#include <utility>
 
 #include "engine/render/Camera.h"
 #include "engine/render/Gfx.h"
@@ -16,6 +18,7 @@
 #include "game/presentation/GameCamera.h"
 #include "game/presentation/ProjectedShadow.h"
 #include "game/presentation/SoundEvents.h"
+#include "game/progression/looks/CustomisationManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/EnvironmentType.h"
@@ -52,11 +55,9 @@ Object* Named(const std::vector<Ref<Object>>& objects, std::string_view name) {
 
 void RenderTextureArea::OnWake() {
     m_cameraRotation = m_cameraRoot->LocalAngles();
-    const int side = Gfx::ScreenHeight();
-    m_playerRenderTexture = MakeTarget(side, side);
-    m_opponentRenderTexture = MakeTarget(side, side);
-    m_backgroundRenderTexture = MakeTarget(Gfx::ScreenWidth(), side);
-    m_camera->m_target = m_playerRenderTexture;
+    const auto side = static_cast<float>(Gfx::ScreenHeight());
+    LivePicture(Vec2(side), side, Vec2(0));
+    m_backgroundRenderTexture = MakeTarget(Gfx::ScreenWidth(), Gfx::ScreenHeight());
     m_cameraBackground->m_target = m_backgroundRenderTexture;
     m_camera->SetEnabled(false);
     m_cameraBackground->SetEnabled(false);
@@ -70,10 +71,29 @@ void RenderTextureArea::OnWake() {
     }
 }
 
+const std::shared_ptr<Texture>& RenderTextureArea::PlayerRenderTexture() {
+    if (!m_playerRenderTexture) m_playerRenderTexture = MakeTarget(Gfx::ScreenHeight(), Gfx::ScreenHeight());
+    return m_playerRenderTexture;
+}
+const std::shared_ptr<Texture>& RenderTextureArea::OpponentRenderTexture() {
+    if (!m_opponentRenderTexture) m_opponentRenderTexture = MakeTarget(Gfx::ScreenHeight(), Gfx::ScreenHeight());
+    return m_opponentRenderTexture;
+}
 const std::shared_ptr<Texture>& RenderTextureArea::PrestigeRenderTexture() {
     const int side = Gfx::ScreenHeight() / 2;
     if (!m_prestigeRenderTexture) m_prestigeRenderTexture = MakeTarget(side, side);
     return m_prestigeRenderTexture;
+}
+
+const std::shared_ptr<Texture>& RenderTextureArea::LivePicture(Vec2 size, float square, Vec2 offset) {
+    const int width = static_cast<int>(std::lround(size.x)), height = static_cast<int>(std::lround(size.y));
+    if (!m_livePicture || m_livePicture->Width() != width || m_livePicture->Height() != height) {
+        m_camera->m_target = m_livePicture = MakeTarget(width, height);
+        m_pictureHeight = size.y / square;
+        m_pictureOffset = m_cameraBackgroundOffset = offset;
+        SetLenses(m_fieldOfView);
+    }
+    return m_livePicture;
 }
 
 bool RenderTextureArea::IsShowing() const { return m_camera->IsEnabled(); }
@@ -183,7 +203,9 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
     const VehiclePlinthSettings* const settings = m_currentSettings;
     const Vec3 rootAt = m_cameraRoot->LocalPosition();
     const Quat rootTurn = m_cameraRoot->LocalRotation();
-    const float fov = m_camera->m_fieldOfView, distance = m_camera->GetObject().LocalPosition().z;
+    const float fov = m_fieldOfView, distance = m_camera->GetObject().LocalPosition().z;
+    const float pictureHeight = std::exchange(m_pictureHeight, 1.0f);
+    const Vec2 pictureOffset = std::exchange(m_pictureOffset, Vec2(0));
 
     if (const VehiclePlinthSettings* own = SettingsFor(vehicle.vehicleName)) m_currentSettings = own;
     EnableVehicle(vehicle);
@@ -191,27 +213,28 @@ void RenderTextureArea::RenderOnce(const Selection& vehicle, RenderTarget target
     for (const Ref<Object>& background : m_backgroundInstances) background->SetActive(false);
     if (m_renderOnceLighting) m_renderOnceLighting->SetActive(true);
     m_camera->m_target = target == RenderTarget::Prestige   ? PrestigeRenderTexture()
-                         : target == RenderTarget::Opponent ? m_opponentRenderTexture
-                                                            : m_playerRenderTexture;
+                         : target == RenderTarget::Opponent ? OpponentRenderTexture()
+                                                            : PlayerRenderTexture();
     FocusOn(Category::PaintJobs, true, false, false);
-    // A rival's truck fills its picture, like the thumbnail of the player's beside it.
-    constexpr float k_rivalZoom = 0.76f;  // the tank just fits
-    Object* turntable = target == RenderTarget::Opponent ? m_plinth->FindInTree("Turntable") : nullptr;
-    if (turntable) {
-        turntable->SetActive(false);
-        m_camera->m_fieldOfView *= k_rivalZoom;
-    }
+    // Without the plinth there is room for a larger truck.
+    constexpr float k_zoom = 0.76f;  // the tank just fits
+    Object* turntable = m_plinth->FindInTree("Turntable");
+    if (turntable) turntable->SetActive(false);
+    SetLenses(m_fieldOfView * k_zoom);
     m_camera->Render();
     if (turntable) turntable->SetActive(true);
 
     // Back to the live show, as the player had turned it.
     if (m_renderOnceLighting) m_renderOnceLighting->SetActive(false);
     m_currentSettings = settings;
+    m_pictureHeight = pictureHeight;
+    m_pictureOffset = pictureOffset;
+    m_camera->m_target = m_livePicture;
     PositionCamera(rootAt, rootTurn, fov, distance);
     m_firstFocus = wasFirstFocus;
     m_zoomedIn = wasZoomedIn;
-    m_camera->m_target = m_playerRenderTexture;
     EnableVehicle(m_live);
+    if (m_vehicleTruckController && Game::CustomisationManager()) Game::CustomisationManager()->ShowSelectedItems();
     if (!m_environmentType.empty()) EnableBackground(m_environmentType);
     if (sceneLight) sceneLight->SetEnabled(wasLit);
 }
@@ -328,13 +351,18 @@ void RenderTextureArea::PositionCamera(const Vec3& offset, const Quat& rotation,
     m_cameraRoot->SetLocalPosition(offset);
     m_cameraRoot->SetLocalRotation(rotation);
     const Vec3 at = m_camera->GetObject().LocalPosition();
-    m_cameraBackground->ResetProjection();
-    for (const Ref<Camera>& camera : {m_camera, m_cameraBackground}) {
-        camera->m_fieldOfView = fov;
+    SetLenses(fov);
+    for (const Ref<Camera>& camera : {m_camera, m_cameraBackground})
         camera->GetObject().SetLocalPosition({at.x, at.y, distance});
-    }
-    OffsetVanishingPoint::SetVanishingPoint(*m_cameraBackground, m_cameraBackgroundOffset);
     m_firstFocus = false;
+}
+
+void RenderTextureArea::SetLenses(float fov) {
+    m_fieldOfView = m_cameraBackground->m_fieldOfView = fov;
+    m_camera->m_fieldOfView = 2 * glm::degrees(std::atan(std::tan(glm::radians(fov) / 2) * m_pictureHeight));
+    for (const Ref<Camera>& camera : {m_camera, m_cameraBackground}) camera->ResetProjection();
+    OffsetVanishingPoint::SetVanishingPoint(*m_camera, m_pictureOffset);
+    OffsetVanishingPoint::SetVanishingPoint(*m_cameraBackground, m_cameraBackgroundOffset);
 }
 
 void RenderTextureArea::Drag(float degrees) {
@@ -350,7 +378,7 @@ Routine RenderTextureArea::AnimateCamera(Framing to, bool switchedVehicle, bool 
         root.SetPose(centre + swing * (root.Position() - centre), swing * root.Rotation());
     }
     Framing from = to;
-    from.fov = m_camera->m_fieldOfView;
+    from.fov = m_fieldOfView;
     from.distance = m_camera->GetObject().LocalPosition().z * (unlockAnim ? 1.5f : 1);
     if (!unlockAnim) from.offset = root.LocalPosition();
     const Quat end = FromEuler(to.rotation);

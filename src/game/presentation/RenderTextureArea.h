@@ -22,10 +22,10 @@ class TruckController;
 // drawn into textures. `Game::RenderTextureArea()` makes it when it is first
 // wanted; trucks and scenery are kept from then on, and cost nothing while hidden.
 //
-// A live show draws the truck into one texture every frame, and the country
+// A live show draws the truck into its picture every frame, and the country
 // behind it into another whenever it is seen from elsewhere, for nothing moves
-// there. A single picture is drawn inside the call and leaves
-// the live show as it was.
+// there. A single picture is drawn inside the call, into a texture of its own,
+// and leaves the live show as it was.
 class RenderTextureArea : public Component {
 public:
     MEMBER_ENUM(RenderTarget, Player, Opponent, Prestige)
@@ -69,11 +69,15 @@ public:
 
     const std::function<void()>& Callback() const { return m_callback; }
     void SetCallback(std::function<void()> callback) { m_callback = std::move(callback); }
+    // The live show's, of that many pixels. Trucks are framed for a square somewhere in it, whose middle stands
+    // `offset` parts of the picture off its own; around that one sees the rest, so close views are cut off nowhere.
+    const std::shared_ptr<Texture>& LivePicture(Vec2 size, float square, Vec2 offset);
     TruckController* VehicleTruckController() const { return m_vehicleTruckController.Get(); }
-    const std::shared_ptr<Texture>& PlayerRenderTexture() const { return m_playerRenderTexture; }
-    const std::shared_ptr<Texture>& OpponentRenderTexture() const { return m_opponentRenderTexture; }
     const std::shared_ptr<Texture>& BackgroundRenderTexture() const { return m_backgroundRenderTexture; }
-    const std::shared_ptr<Texture>& PrestigeRenderTexture();  // made when it is first asked for
+    // For single pictures, each made when it is first asked for.
+    const std::shared_ptr<Texture>& PlayerRenderTexture();
+    const std::shared_ptr<Texture>& OpponentRenderTexture();
+    const std::shared_ptr<Texture>& PrestigeRenderTexture();
     bool IsShowing() const;
 
     void OnWake() override;
@@ -110,6 +114,7 @@ private:
     const VehiclePlinthSettings* SettingsFor(std::string_view vehicleName) const;
     Framing FramingFor(CustomisationItem::Category category) const;
     void PositionCamera(const Vec3& offset, const Quat& rotation, float fov, float distance);
+    void SetLenses(float fov);
     Routine AnimateCamera(Framing to, bool switchedVehicle, bool unlockAnim);
     static Object* AddLighting(const std::string& name, Object& parent, Vec3 at);
 
@@ -119,8 +124,11 @@ private:
     Vec3 m_cameraRotation{0};
     std::function<void()> m_callback;  // when there was nothing to do
     const VehiclePlinthSettings* m_currentSettings = nullptr;
-    std::shared_ptr<Texture> m_playerRenderTexture, m_opponentRenderTexture, m_backgroundRenderTexture,
+    std::shared_ptr<Texture> m_livePicture, m_playerRenderTexture, m_opponentRenderTexture, m_backgroundRenderTexture,
         m_prestigeRenderTexture;
+    float m_fieldOfView = 60;   // of the square for which trucks are framed
+    float m_pictureHeight = 1;  // squares
+    Vec2 m_pictureOffset{0};
     std::string m_environmentType;
     View m_drawnView;  // in the background's texture
     Ref<Object> m_renderOnceLighting;

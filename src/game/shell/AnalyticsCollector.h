@@ -8,6 +8,7 @@
 #include "foundation/VorlaSingleton.h"
 #include "game/shell/CauseOfDeath.h"
 #include "platform/ads/VorlaAds.h"
+#include "platform/consent/AppTrackingAuthorization.h"
 #include "platform/prefs/Prefs.h"
 #include "platform/social/VorlaSocial.h"
 #include "platform/store/VorlaStore.h"
@@ -91,7 +92,7 @@ public:
     };
     void TruckUnlock(const UnlockedTruck& truck);
     void GameLoaded(float bootTime);
-    float LoadTime() const { return m_loadTime; }  // s, from the program's start to the first screen
+    float LoadTime() const { return m_loadTime; }  // s, from the splash screen to the first one of the game
     void AgeGateStart();
     void AgeGateComplete(const std::string& age);
     void ControlsInverted(bool isInverted);
@@ -100,6 +101,29 @@ public:
                               const std::string& termsOfServiceText);
     void InterstitialShown();
     void QuestClaimed(const std::string& description);
+    void GiftCollected(int normalCurrencyQuantity, const std::string& currencyVehicle, int premiumCurrencyQuantity);
+    void VehicleHowToUnlock(const std::string& truckName);
+    void AllowAppTracking(AppTrackingAuthorization::Status allowTracking, bool shownPopup, bool toSfirst);
+    void StartedAdRequest(const std::string& zone, bool adCached);
+    void ChannelEmpty(const std::string& channelName);  // of the billboards
+    static void ViewStore() { IncrementIntStat("NumStoreViews", 1, true); }
+
+    // --- Friends
+    void SocialFeedOpened(const std::string& feed) { Report("Social.ViewFeed", {{"SocialThread", feed}}); }
+    void SocialNotificationsOpened(int count);
+    void SocialInviteOpened(const std::string& context) { Report("Social.InviteStart", {{"InviteLocation", context}}); }
+    void SocialInvitesSent(const std::string& context, int count);
+    void InviteFriend(const std::string& context, const std::string& result);
+    void AddedFriend();
+
+    // --- Offers
+    struct Upsell {
+        std::string type, carType, price;
+        double timeRemaining = 0;
+        std::string purchaseLocation;
+    };
+    void UpsellShown(const Upsell& upsell, bool wasPurchased);
+    void UpsellBought(const Upsell& upsell);
 
     struct Offer {
         std::string productId;
@@ -119,6 +143,7 @@ public:
 
     using Items = std::vector<const CustomisationItem*>;
     void UnlockedItems(const std::string& truckName, const Items& items);
+    void ExchangedItems(const std::string& truckName, const Items& items);
     void CustomisedVehicle(const std::string& truckName, bool autoEquip, const Items& items);
     void CustomisationPurchaseFailed(const CustomisationItem& item);
 
@@ -139,6 +164,7 @@ public:
     };
     void SetCampaignImpression(const Campaign& campaign);
     void SetCampaignClicked(const Campaign& campaign);
+    void SetCampaignSent(const Campaign& campaign);
 
     void UserUpdateEvent();
     void GetSupportUserProperties(ValueMap& map) const;
@@ -169,6 +195,7 @@ private:
     static Payload PurchasePayload(const VorlaStore::Product& product);
     void AddRaceFinishedPayload(Payload& payload, ::CauseOfDeath causeOfDeath);
     static Payload OfferPayload(const Offer& offer, bool isBought);
+    static Payload UpsellPayload(const Upsell& upsell);
     static Payload CustomisationPayload(const std::string& truckName, const Items& items);
     float FrameRateSinceLevelStart() const;
 

@@ -9,13 +9,13 @@
 #include "game/progression/quests/QuestManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
-#include "platform/consent/ConsentManager.h"
+#include "game/shell/Player.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 namespace {
 
-AnalyticsCollector::Payload Age() { return {{"Age", EnumName(ConsentManager::Get()->Age().GetAgeGroup())}}; }
+AnalyticsCollector::Payload Age() { return {{"Age", EnumName(Player::AgeLevel())}}; }
 
 std::string WorkshopBalance() {
     return std::to_string(Game::Currency() ? Game::Currency()->GetBalance(Currency::k_workshop) : 0);
@@ -28,12 +28,15 @@ std::string OfferPlace() {
     return screens && screens->IsPopupOpen(PopupNames::SpecialOffer_Popup) ? "Popup" : "Unknown";
 }
 
-// The kinds that bundles have by name; the first that fits counts.
-std::string OfferType(const std::string& bundle) {
-    static constexpr std::pair<const char*, const char*> k_types[] = {
-        {"Starter", "Starter"}, {"Seasonal", "Seasonal"}, {"League", "PVP"}, {"5d", "Other"}, {"TankEarly", "Other"}};
+// The kinds that products have by name; the first that fits counts.
+std::string OfferType(const std::string& productId) {
+    static constexpr std::pair<const char*, const char*> k_types[] = {{"starter", "Starter"},
+                                                                      {"season", "Seasonal"},
+                                                                      {"pvpleague", "PVP"},
+                                                                      {"welcomeback", "Other"},
+                                                                      {"tank.early", "Other"}};
     for (const auto& [part, type] : k_types) {
-        if (bundle.find(part) != bundle.npos) return type;
+        if (productId.find(part) != productId.npos) return type;
     }
     return "Level";
 }
@@ -44,6 +47,60 @@ void AnalyticsCollector::QuestClaimed(const std::string& description) {
     const QuestManager* quests = Game::QuestManager();
     Report("DailyQuest.Claimed", {{"questName", description},
                                   {"questsClaimedToday", std::to_string(quests ? quests->NumQuestsClaimed() : 0)}});
+}
+
+void AnalyticsCollector::GiftCollected(int normalCurrencyQuantity, const std::string& currencyVehicle,
+                                       int premiumCurrencyQuantity) {
+    IncrementIntStat("GiftCollected", 1, true);
+    Report("Gift.Collect", {{"TotalGiftsCollected", std::to_string(GetIntStat("GiftCollected"))},
+                            {"CurrencyGift", std::to_string(normalCurrencyQuantity)},
+                            {"CurrencyVehicle", currencyVehicle},
+                            {"PremiumGift", std::to_string(premiumCurrencyQuantity)}});
+}
+
+void AnalyticsCollector::VehicleHowToUnlock(const std::string& truckName) {
+    Report("VehicleHowToUnlock", {{"Name", truckName}});
+}
+
+// --- Friends
+
+void AnalyticsCollector::SocialNotificationsOpened(int count) {
+    Report("Social.ViewNotifications", {{"NotificationCount", std::to_string(count)}});
+}
+
+void AnalyticsCollector::SocialInvitesSent(const std::string& /*context*/, int count) {
+    Report("Social.InviteComplete", {{"InviteCount", std::to_string(count)}});
+}
+
+void AnalyticsCollector::InviteFriend(const std::string& context, const std::string& result) {
+    IncrementIntStat("NumInvitesSent", 1, true);
+    Report("InviteFriend", {{"NumInvitesSent", std::to_string(GetIntStat("NumInvitesSent"))},
+                            {"Context", context},
+                            {"Result", result}});
+}
+
+void AnalyticsCollector::AddedFriend() {
+    const int before = Game::Player() ? Game::Player()->NumFriends() : 0;
+    Report("AddedFriend", {{"NumberOfFriends", std::to_string(before + 1)}});
+}
+
+// --- Adverts
+
+void AnalyticsCollector::AllowAppTracking(AppTrackingAuthorization::Status allowTracking, bool shownPopup, bool toSfirst) {
+    const bool isAllowed = allowTracking == AppTrackingAuthorization::Status::Authorized;
+    Report("IDFA.Choice",
+           {{"AttPopupShown", YesNo(shownPopup)},
+            {"Choice", isAllowed ? "opt in" : "opt out"},
+            {"ATTrackingManagerAuthorization", "ATTrackingManagerAuthorizationStatus" + EnumName(allowTracking)},
+            {"AttOrder", toSfirst ? "ToSFirst" : "AttFirst"}});
+}
+
+void AnalyticsCollector::StartedAdRequest(const std::string& zone, bool adCached) {
+    Report("Video.AdRequested", {{"AdZone", zone}, {"AdCached", YesNo(adCached)}});
+}
+
+void AnalyticsCollector::ChannelEmpty(const std::string& channelName) {
+    Report("video.AdvertError", {{"isAnzu", "true"}, {"ErrorMessage", "Empty Channel on " + channelName}});
 }
 
 // --- Offers
@@ -59,7 +116,7 @@ AnalyticsCollector::Payload AnalyticsCollector::OfferPayload(const Offer& offer,
         payload[key + "Quantity"] = std::to_string(offer.items[i].quantity);
         payload[key + "Type"] = offer.items[i].type;
     }
-    payload["OfferType"] = OfferType(offer.bundle);
+    payload["OfferType"] = OfferType(offer.productId);
     const VorlaStore::Product* product = VorlaStore::GetProduct(offer.productId);
     payload["Price"] = product ? product->m_sReferencePrice : "";
     payload["TimeRemaining"] = FormatDouble(std::ceil((offer.expiry - Game::ServerTime()).TotalHours()));
@@ -78,6 +135,29 @@ void AnalyticsCollector::OfferShown(const Offer& offer) {
 void AnalyticsCollector::OfferBought(const Offer& offer) {
     Report("OfferBought", OfferPayload(offer, true));
     IncrementIntStat("NumOfferPurchases", 1, true);
+}
+
+AnalyticsCollector::Payload AnalyticsCollector::UpsellPayload(const Upsell& upsell) {
+    return {{"MadePurchaseBefore", NumPurchases() != 0 ? "Yes" : "No"},
+            {"OfferTypeShown", upsell.type},
+            {"VehicleType", upsell.carType},
+            {"UpsellPrice", upsell.price},
+            {"NumberShown", std::to_string(GetIntStat("UpsellShown_" + upsell.type))},
+            {"TimeRemaining", FormatDouble(upsell.timeRemaining)},
+            {"PurchaseLocation", upsell.purchaseLocation}};
+}
+
+void AnalyticsCollector::UpsellShown(const Upsell& upsell, bool wasPurchased) {
+    IncrementIntStat("UpsellViews", 1, true);
+    Payload payload = UpsellPayload(upsell);
+    payload["Purchased"] = YesNo(wasPurchased);
+    payload["NumberOfTimesViewed"] = std::to_string(GetIntStat("UpsellViews"));
+    Report("UpsellShown", payload);
+}
+
+void AnalyticsCollector::UpsellBought(const Upsell& upsell) {
+    IncrementIntStat("UpsellBought_" + upsell.type, 1, true);
+    Report("Upsell.Bought", UpsellPayload(upsell));
 }
 
 // --- Looks
@@ -101,6 +181,9 @@ AnalyticsCollector::Payload AnalyticsCollector::CustomisationPayload(const std::
 
 void AnalyticsCollector::UnlockedItems(const std::string& truckName, const Items& items) {
     Report("Part.Unlocked", CustomisationPayload(truckName, items));
+}
+void AnalyticsCollector::ExchangedItems(const std::string& truckName, const Items& items) {
+    Report("Part.Exchanged", CustomisationPayload(truckName, items));
 }
 
 void AnalyticsCollector::CustomisedVehicle(const std::string& truckName, bool autoEquip, const Items& items) {
@@ -172,4 +255,7 @@ void AnalyticsCollector::SetCampaignImpression(const Campaign& campaign) {
 }
 void AnalyticsCollector::SetCampaignClicked(const Campaign& campaign) {
     Report("campaign.ButtonPushed", CampaignPayload(campaign));
+}
+void AnalyticsCollector::SetCampaignSent(const Campaign& campaign) {
+    Report("campaign.CampaignSent", CampaignPayload(campaign));
 }

@@ -138,6 +138,9 @@ public:
     static void Pause();
     static void Unpause();
     static DateTime ServerTime();  // UTC
+    // When something opens that is locked until `end`. `latest` is when it would open if its pause began now.
+    // An end beyond that was stored by a clock that ran ahead: then the pause begins now, and `store` keeps that.
+    static DateTime EndOfPause(DateTime end, DateTime latest, const std::function<void(DateTime)>& store);
 
     void InitSpriteManager();
 
@@ -145,10 +148,12 @@ public:
     static bool LocaliseKeyExists(const std::string& key);
     static void AppleLoginAndAssociate();
     static void FacebookLoginAndAssociate();
+    static void OnFacebookLoginCancelled();
 
     // --- Loading stages. Returns at once; OnLevelLoaded tells when it is done:
     // true after a load, false when that stage was there already.
     static Multicast<bool>& OnLevelLoaded();
+    Routine LoadEnvironmentAsync();  // the empty scene around a stage
     void LoadStage(StageInfo* stage, bool saveAsLastLoadedStage, bool forceLoad);
     DelayableScheduler::TaskQueue CreateLoadStageTasks(StageInfo* stage, bool saveAsLastLoadedStage, bool forceLoad);
     void LoadIntroStage();
@@ -176,8 +181,12 @@ public:
     // Whether the player is online; if not, a popup that offers to retry.
     static bool CheckConnection(bool allowCancel, float timeout, std::function<void()> onSuccess,
                                 std::function<void()> onFailure);
-    // This game has no server of its own: logs an error, sends nothing, answers false.
-    static bool NetworkRequest(const std::string& endPoint);
+    // Asks the game's own server, and goes by what it says of the player and the time. False: none is set up, and
+    // neither action is called. Without a payload it only asks. Events tell how it ended, unless it is quiet.
+    static bool NetworkRequest(const std::string& endPoint, const Value& payload = {},
+                               std::function<void(const Value& answer)> successAction = {},
+                               std::function<void(int statusCode, const std::string& message)> failureAction = {},
+                               bool isQuietRequest = false, int maxRetries = 10);
     int GetUserVIPCategory() const;  // 0 for none
     void OnUpdateSupportMetadata(ValueMap& metadata, std::vector<std::string>& tags) const;
     static std::string GetFacebookPicPath(const std::string& fbid);  // empty for an id that is no file name
@@ -240,6 +249,8 @@ private:
     StageInfo* IntroStage() const;
 
     Routine FetchServerTime();
+    Routine WatchServerTime();
+    bool IsServerTimeDoubtful() const;
     void ResyncServerTime();  // unless that was tried just now
     void ReportGameExitedSuccessfully(bool exitedSuccessfully) const;
 
@@ -299,7 +310,6 @@ private:
     bool m_abnormalEndDetectionSetup = false;
     DateTime m_latestServerDateTime, m_lastTimeServerTriedSync;
     double m_serverDateTimeReceived = -1;  // real seconds since the start; -1: never
+    TimeSpan m_deviceAheadOfServer;        // when that was received
+    bool m_hasAskedServerTime = false;     // and it has answered, or won't
 };
-
-// Made in Game.cpp: elsewhere most classes of its fields are only names.
-extern template const ComponentType& ComponentTypeOf<Game>();

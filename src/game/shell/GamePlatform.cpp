@@ -41,8 +41,12 @@ void CreateSaveSystem() {
 // The support desk answers by push messages.
 void CreateVorlaSupport() {
     const bool isEditor = TheHost().kind == HostKind::Editor;
+    const bool isChild = ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
     VorlaSupport::Create()->Initialize({.SupportProvider = std::make_shared<SupportProvider>(
-                                            isEditor ? DefaultSupportProvider() : HelpShiftSupportProvider())});
+                                            isEditor ? DefaultSupportProvider() : HelpShiftSupportProvider(isChild))});
+    HelpshiftSupportStrategy::UpdateMetadata().Add(Game::Get(), [](ValueMap& metadata, std::vector<std::string>& tags) {
+        Game::Get()->OnUpdateSupportMetadata(metadata, tags);
+    });
     if (!VorlaNotifications::Exists()) return;
     auto* handler = VorlaNotifications::Get()->Find<PushNotificationHandler>();
     if (!handler) return;
@@ -64,16 +68,6 @@ void CreateVorlaAnalytics() {
 }
 
 // --- Switches of the command line
-
-void Reset() {
-    {
-        const SavedAsOne together;  // or a crash in between brings the old money back
-        VorlaSaveManager::ResetLocal(Game::k_saveName, false);
-        VorlaPlayerPrefs::DeleteAll(true);  // in the cloud, too, or all came back from there
-        EnginePrefs::Get().DeleteAll();
-    }
-    VorlaSaveManager::ForgetPrevious();  // or the old progress comes back once the new save is damaged
-}
 
 void SkipTutorial() {
     Save* save = SaveManager::Current();
@@ -144,7 +138,6 @@ void GamePlatform::ProcessCommandLineArgs(const std::vector<std::string>& argume
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::string& argument = arguments[i];
         VorlaCore::Log("VX2: arg = " + argument);
-        if (argument == "-reset") Reset();
         if (argument == "-skiptutorial") SkipTutorial();
         if (argument == "-unlockAll") UnlockAll();
         if (argument != "-language") continue;

@@ -11,7 +11,7 @@ public:
     using Action = std::function<void()>;
     std::vector<Action> CreateInitializationTasks(bool doesRequireCoppaCompliance, bool allowPersonalizedAds);
 
-    // -reset, -skiptutorial, -language CODE and -unlockAll, in the order given.
+    // -skiptutorial, -language CODE and -unlockAll, in the order given. By now -reset has done its work.
     static void ProcessCommandLineArgs(const std::vector<std::string>& arguments);
 
     // Whether it may remind the player; the phone asks once. Newcomers have nothing to be reminded of

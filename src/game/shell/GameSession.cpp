@@ -40,7 +40,7 @@ namespace {
 
 constexpr const char* k_termsVersion = "TermsOfServiceVersionKey";
 constexpr const char* k_termsAccepted = "TermsOfServiceAcceptanceKey";
-constexpr double k_resyncSeconds = 30;
+constexpr double k_resyncSeconds = 30, k_doubtfulSeconds = 30;
 constexpr const char* k_markerFile = "039JSKBYBEE";
 const DateTime k_bonusEndDate = DateTime::From({.year = 2016, .month = 12, .day = 23}, DateTime::Kind::Local);
 
@@ -74,9 +74,11 @@ void Game::SyncServerTime() {
 
 Routine Game::FetchServerTime() {
     const std::string& service = AppSettings::Get().m_sharedServiceUrl;
+    m_hasAskedServerTime |= service.empty();
     if (service.empty()) co_return;  // none is set up
     const auto call = GetWorld().Service<Http>().Send({.url = service + "api/cmp/time"});
     co_await Until([&] { return call->IsDone(); });
+    m_hasAskedServerTime = true;
     if (!call->Error().empty()) {
         VorlaLoggingController::LogError("[Game] - Error Syncing Server Time: " + call->Error());
         co_return;
@@ -93,6 +95,7 @@ void Game::ParseResponseForServerTime(const Value& response) {
     }
     m_serverDateTimeReceived = GetWorld().Time().real;
     m_latestServerDateTime = *time;
+    m_deviceAheadOfServer = UtcNow() - *time;
 }
 
 void Game::ParseResponseForUserAndServerTime(const Value& response) {
@@ -113,7 +116,31 @@ DateTime Game::ServerTime() {
 }
 
 void Game::ResyncServerTime() {
-    if (m_lastTimeServerTriedSync + TimeSpan::FromSeconds(k_resyncSeconds) < UtcNow()) SyncServerTime();
+    const double since = (UtcNow() - m_lastTimeServerTriedSync).TotalSeconds();
+    if (std::abs(since) > k_resyncSeconds) SyncServerTime();  // below zero: the device's clock was set back
+}
+
+// Our seconds stand still while the device sleeps; those of its own clock go on.
+bool Game::IsServerTimeDoubtful() const {
+    if (m_serverDateTimeReceived < 0) return true;
+    const TimeSpan missing = UtcNow() - m_deviceAheadOfServer - ServerTime();
+    return missing.TotalSeconds() > k_doubtfulSeconds;
+}
+
+// So it is also asked as soon as there is a network again.
+Routine Game::WatchServerTime() {
+    while (true) {
+        co_await RealSeconds(1);
+        if (IsServerTimeDoubtful() && VorlaCore::IsInternetAvailable()) ResyncServerTime();
+    }
+}
+
+DateTime Game::EndOfPause(DateTime end, DateTime latest, const std::function<void(DateTime)>& store) {
+    if (end <= latest) return end;
+    // Until the server's time is there, it may be the device's clock that is wrong.
+    const Game* game = Get();
+    if (!game || game->m_hasAskedServerTime) store(latest);
+    return latest;
 }
 
 // --- Remote tuning
@@ -121,6 +148,7 @@ void Game::ResyncServerTime() {
 void Game::ApplyLatestABTestData() {
     using Remote = VorlaAnalytics;
     VorlaCore::Log("Game: applying latest AB test data");
+    Remote::AutoApplyABTestAttributes();
     if (class Player* player = Player()) player->ApplyLatestABTestData();
     if (class SetLibrary* stages = SetLibrary()) stages->ApplyLatestABTestData();
     if (class HighwayManager* highway = HighwayManager()) highway->ApplyLatestABTestData();
@@ -136,20 +164,22 @@ void Game::ApplyLatestABTestData() {
     m_multitouchGasAndBrake = Remote::GetABTestAttributeBool("MultitouchGasAndBrake", m_multitouchGasAndBrake);
     m_predictedToChurn = Remote::GetABTestAttributeBool("PredictedToChurn", m_predictedToChurn);
     UpdateTermsOfServiceVersion(Remote::GetABTestAttributeInt("TermsOfServiceVersion", m_termsOfServiceVersion));
-    ShowTermsOfServicePopups(false);
+    VorlaScreenManager::WhenInMenu([this] { ShowTermsOfServicePopups(false); });
 
     const auto wanted = ParseVersion(Remote::GetABTestAttributeString("MinimumAppVersion", ""));
     const auto own = ParseVersion(VorlaCore::GetBundleVersion());
-    if (wanted && own && *own < *wanted) ShowUpgradeRequiredPopup();
+    if (wanted && own && *own < *wanted) VorlaScreenManager::WhenInMenu([this] { ShowUpgradeRequiredPopup(); });
 }
 
 void Game::ShowUpgradeRequiredPopup() {
-    VorlaCore::ShowSystemDialog(Localise("SYSTEM_APP_UPGRADE_REQUIRED_TITLE"),
-                                Localise("SYSTEM_APP_UPGRADE_REQUIRED_MESSAGE"), Localise("BUTTON_GO_TO_PLAY_STORE"),
-                                "", [this](bool) {
-                                    VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
-                                    ShowUpgradeRequiredPopup();  // there is no way around it
-                                });
+    UIConfirmPopupData data(LocalisationKeys::SYSTEM_APP_UPGRADE_REQUIRED_TITLE,
+                            LocalisationKeys::SYSTEM_APP_UPGRADE_REQUIRED_MESSAGE, [this] {
+                                VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
+                                ShowUpgradeRequiredPopup();  // there is no way around it
+                            });
+    data.m_isOneButton = true;
+    data.m_confirmButtonText = LocalisationKeys::BUTTON_GO_TO_PLAY_STORE;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
 
 // --- Terms and consent
@@ -242,10 +272,27 @@ bool Game::CheckConnection(bool allowCancel, float timeout, std::function<void()
     return false;
 }
 
-bool Game::NetworkRequest(const std::string& endPoint) {
-    VorlaLoggingController::LogError("Game:NetworkRequest - Attempting to make network request to " + endPoint +
-                                     " while in SERVERLESS mode!");
-    return false;
+bool Game::NetworkRequest(const std::string& endPoint, const Value& payload,
+                          std::function<void(const Value&)> successAction,
+                          std::function<void(int, const std::string&)> failureAction, bool isQuietRequest,
+                          int maxRetries) {
+    if (AppSettings::Get().m_gameServer.empty()) {
+        VorlaLoggingController::LogError("Game:NetworkRequest - Attempting to make network request to " + endPoint +
+                                         " while in SERVERLESS mode!");
+        return false;
+    }
+    const auto succeed = [=](const Value& answer) {
+        if (successAction) successAction(answer);
+        if (Game* game = Get()) game->ParseResponseForUserAndServerTime(answer);  // it knows of what was asked
+        if (!isQuietRequest) EventRouter::Global().RouteEvent(GameEventCode::Network_RequestSucceeded);
+    };
+    const auto fail = [=](int statusCode, const std::string& message) {
+        if (failureAction) failureAction(statusCode, message);
+        if (isQuietRequest) return;
+        EventRouter::Global().RouteEvent(GameEventCode::Network_RequestFailed, ValueList{statusCode, message});
+    };
+    VorlaBackend::Execute(endPoint, payload, succeed, fail, maxRetries);
+    return true;
 }
 
 // --- The player, as the support desk sees him

@@ -56,10 +56,7 @@ DelayableScheduler::TaskQueue Game::CreateLoadStageTasks(StageInfo* stage, bool 
         stage->Init(0);
     });
     queue.AppendTask([this, stage] { m_loadedStageInfo = stage; });
-    queue.AppendTask([] {
-        const auto scene = LoadSceneFile("Environment");
-        return WaitUntil([scene] { return scene->isDone; });
-    });
+    queue.AppendTask([this] { return LoadEnvironmentAsync(); });
     queue.AppendTask([this, stage, saveAsLastLoadedStage] {
         m_levelToLoad = stage->m_levelName;
         m_level = nullptr;
@@ -83,6 +80,11 @@ DelayableScheduler::TaskQueue Game::CreateLoadStageTasks(StageInfo* stage, bool 
     queue.AppendTask([this] { GetWorld().Service<ResourceStore>().UnloadUnused(); });  // of the stage before
     queue.OnFailure([this] { OnStageFailed(); });
     return queue;
+}
+
+Routine Game::LoadEnvironmentAsync() {
+    const auto scene = LoadSceneFile("Environment");
+    co_await Until([&] { return scene->isDone; });
 }
 
 Routine Game::LoadLevelAsync() {

@@ -27,7 +27,7 @@
 #include "platform/backend/LoginManager.h"
 #include "platform/backend/VorlaBackend_KWS.h"
 #include "platform/campaigns/VorlaCampaigns.h"
-#include "platform/consent/ConsentManager.h"
+#include "platform/consent/PrivacyConsent.h"
 #include "platform/core/BootLoader.h"
 #include "platform/core/UserDetails.h"
 #include "platform/core/VorlaCore.h"
@@ -94,7 +94,10 @@ void Game::StartGame() {
     queue.AppendTask([&events] { events.RoutePersistentEvent(BootCodes::BOOT_GameInitialized); });
 
     queue.AppendTask([] { AddLeaderboards(); });
-    queue.AppendTask([this] { SyncServerTime(); });
+    queue.AppendTask([this] {
+        SyncServerTime();
+        StartRoutine(WatchServerTime());
+    });
     queue.AppendTask([] { SetUpSave(); });
     queue.AppendTask([this] { LoadFirstTruck(); });
     queue.AppendTask([this] { LoadFirstStage(); });  // all of it before the next task
@@ -103,6 +106,10 @@ void Game::StartGame() {
     queue.AppendTask([this] { SetupAbnormalEndDetection(); });
     queue.AppendTask([this] { ShowFirstScreen(); });
     queue.AppendTask(&ScreensHaveCome);
+    queue.AppendTask([this] {
+        const double begin = SplashScreenData::Current->BeginTime;
+        AnalyticsCollector::Get()->GameLoaded(static_cast<float>(GetWorld().Time().real - begin));
+    });
 
     queue.AppendTask([this] { m_friendCodesEnabled = true; });
     queue.AppendTask([this] { StartLogin(); });
@@ -194,7 +201,10 @@ void Game::LoadFirstStage() {
 
 void Game::StartCampaigns() {
     VorlaCampaigns& campaigns = *VorlaCampaigns::Create();
-    campaigns.userAdvertisingId = VorlaCore::AdvertisingIdentifierWithFallback();
+    const auto tellId = [&] { campaigns.SetUserAdvertisingID(VorlaCore::AdvertisingIdentifierWithFallback()); };
+    tellId();
+    // Who refuses later is heard at once.
+    campaigns.GetObject().Add<PrivacyConsent>().OnUpdated.Add(&campaigns, [tellId](const auto&...) { tellId(); });
     campaigns.StartGettingCampaigns();
     campaigns.CampaignsUpdated.Add(&TellOfUnseenCampaigns);
     TellOfUnseenCampaigns(campaigns.AllCampaigns());
@@ -228,8 +238,10 @@ void Game::StartLogin() {
 // --- What follows from the boot events
 
 void Game::OnGameInitialized() {
-    const AgeGroup age = ConsentManager::Get()->Age().GetAgeGroup();
-    HighwayManager()->SetIsUnderAge(age < AgeGroup::AgeGroup3);
+    const AgeGroup age = Player::AgeLevel();
+    const bool isUnderAge = age < AgeGroup::AgeGroup3;
+    // Who was a child before keeps what a parent has allowed.
+    if (!isUnderAge || !HighwayManager()->IsUnderAge()) HighwayManager()->SetIsUnderAge(isUnderAge);
     if (AnalyticsCollector::NumSessions() <= 1) AnalyticsCollector::Get()->AgeGateComplete(EnumName(age));
     if (ICloudProfileManager::Exists())
         ICloudProfileManager::Get()->Synchronised.Add(this, [this](bool) { ResyncServerTime(); });
@@ -262,7 +274,8 @@ void Game::OnDestroy() { ReportGameExitedSuccessfully(true); }
 
 void Game::Associate(ESocialProvider provider) {
     if (LoginManager()) LoginManager()->Associate(provider, "");
-    EventRouter::Global().RouteEvent(UIMainMenuEvents::FacebookPopupClosed);
+    OnFacebookLoginCancelled();
 }
+void Game::OnFacebookLoginCancelled() { EventRouter::Global().RouteEvent(UIMainMenuEvents::FacebookPopupClosed); }
 void Game::AppleLoginAndAssociate() { Associate(ESocialProvider::k_eApple); }
 void Game::FacebookLoginAndAssociate() { Associate(ESocialProvider::k_eFacebook); }

@@ -23,6 +23,7 @@
 #include "platform/backend/ICloudProfileManager.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/consent/CCPAConsent.h"
+#include "platform/consent/ConsentManager.h"
 #include "platform/core/AppSettings.h"
 #include "platform/core/GooglePlayReview.h"
 #include "platform/core/VorlaCore.h"
@@ -188,7 +189,8 @@ std::optional<DateTime> Player::W2UpgradeCooldownTime() {
     const std::string stored = UserPrefs::GetString(k_cooldown);
     if (stored.empty()) return std::nullopt;
     const std::optional<std::string> text = FromBase64(stored);
-    if (const std::optional<DateTime> time = text ? ParseDate(*text) : std::nullopt) return time;
+    if (const std::optional<DateTime> time = text ? ParseDate(*text) : std::nullopt)
+        return Game::EndOfPause(*time, CooldownFromNow(), &SetW2UpgradeCooldownTime);
 
     VorlaLoggingController::LogError("[Player] - W2E Cooldown Time string '" + text.value_or(stored) +
                                      "' is not a valid date time value so may have been tampered with.");
@@ -203,9 +205,10 @@ void Player::SetW2UpgradeCooldownTime(const std::optional<DateTime>& time) {
         StopCooldownNow();
 }
 
-void Player::ResetCooldownTime() {
-    SetW2UpgradeCooldownTime(Game::ServerTime() + TimeSpan::FromSeconds(60.0 * m_lockTimeMinutes));
+DateTime Player::CooldownFromNow() const {
+    return Game::ServerTime() + TimeSpan::FromSeconds(60.0 * m_lockTimeMinutes);
 }
+void Player::ResetCooldownTime() { SetW2UpgradeCooldownTime(CooldownFromNow()); }
 
 void Player::StopCooldownNow() { UserPrefs::DeleteKey(k_cooldown); }
 
@@ -253,15 +256,10 @@ void Player::OnNetworkReceivedUserProfile(const Value& profile) {
                   prestige = number("hardCurrency3"), stamina = number("hardCurrency4"),
                   claimed = number("offlineCurrencyClaimed");
     Currency& currency = *Game::Currency();
-    currency.SetBalance(Currency::k_premium, premium);
+    currency.TakeGemsFromServer(premium, claimed);
     currency.SetBalance(Currency::k_workshop, workshop);
     currency.SetBalance(Currency::k_prestige, prestige);
     currency.SetBalance(Currency::k_stamina, stamina);
-
-    if (claimed < Currency::OfflineCurrencyClaimed())
-        currency.ClaimOfflineCurrency(0);
-    else if (claimed > Currency::OfflineCurrencyClaimed())
-        Currency::SetOfflineCurrencyClaimed(claimed);
 
     Game::QuestManager()->SyncQuestStates(profile);
     if (profile.Map()->Has("flags")) {
@@ -304,6 +302,9 @@ void Player::OnCloudLoad(bool success, bool tookServerSave) {
 }
 
 // --- The introduction
+
+AgeGroup Player::AgeLevel() { return ConsentManager::Get()->Age().GetAgeGroup(); }
+void Player::SetAgeLevel(AgeGroup group) { ConsentManager::Get()->Age().SetAgeGroup(group); }
 
 bool Player::IsOnboardingComplete() { return Step() == OnBoardingStep::Complete; }
 bool Player::IsOnboardingCompleteExceptReminder() { return Step() > OnBoardingStep::Pedals2; }

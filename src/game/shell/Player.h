@@ -8,6 +8,7 @@
 #include "engine/base/Enum.h"
 #include "engine/scene/Component.h"
 #include "game/shell/CauseOfDeath.h"
+#include "platform/consent/AgeGroup.h"
 
 class GiftManager;
 class GooglePlayReview;
@@ -94,6 +95,7 @@ public:
     // --- After an upgrade paid with an advert the next one has to wait
     std::optional<DateTime> W2UpgradeCooldownTime();  // server time when it ends; none when none runs
     static void SetW2UpgradeCooldownTime(const std::optional<DateTime>& time);
+    DateTime CooldownFromNow() const;
     void ResetCooldownTime();
     static void StopCooldownNow();
 
@@ -105,6 +107,8 @@ public:
     // --- Progress of the introduction, from the save
     static bool IsOnboardingComplete();
     static bool IsOnboardingCompleteExceptReminder();
+    static AgeGroup AgeLevel();  // as he told it when he was asked
+    static void SetAgeLevel(AgeGroup group);
     static bool IsChild() { return false; }
     static bool IsInIntroLevelCohort() { return false; }
     static bool IsInCombinedPedalTutorialCohort() { return false; }

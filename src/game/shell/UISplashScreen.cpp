@@ -1,5 +1,7 @@
 #include "game/shell/UISplashScreen.h"
 
+#include <algorithm>
+
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
 #include "engine/scene/Resources.h"
@@ -42,6 +44,7 @@ bool CanReadSave(const std::string& text) {
 
 void UISplashScreen::OnWake() {
     SplashScreenData::Current = m_data;
+    SplashScreenData::Current->BeginTime = GetWorld().Time().real;
     SubscribeTo(*this, BootCodes::BOOT_GameStarted, [this] { m_gameStarted = true; });
 }
 
@@ -56,6 +59,7 @@ Routine UISplashScreen::Prepare() {
     VorlaCore::Create();
     ICloudProfileManager* cloud = ICloudProfileManager::Create();
     cloud->m_canReadSave = &CanReadSave;
+    cloud->m_beginsAnew = std::ranges::count(VorlaCore::GetCommandLineArgs(), "-reset") > 0;
     cloud->Initialize();
     VorlaPlayerPrefs::SetCloudPrefsInstance(cloud);  // before the preferences are first read
     if (cloud->CanUseCloudSave()) {

@@ -9,6 +9,7 @@ class UIImage;
 // How many tasks the start-up takes, so that the bar can show how far it is.
 struct SplashScreenData {
     int32_t AssumedBootTaskCount = 0;
+    double BeginTime = 0;  // real s. Before that lie the questions about age and data, which wait for the player
     FIELDS(AssumedBootTaskCount)
 
     // The count of a usual start; once this start is over, its own.

@@ -74,6 +74,10 @@ void AmplitudeAnalyticsStrategy::SetUserId(const std::string& id) {
         VorlaCore::LogError("VorlaAnalytics[Amplitude] - can't set the user ID, as amplitude has not been created.");
 }
 
+void AmplitudeAnalyticsStrategy::EnableAgeRestrictions(bool isOn) {
+    if (m_amplitude) m_amplitude->SetForChild(isOn);
+}
+
 // --- Money
 
 void AmplitudeAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, int32_t amount,

@@ -56,6 +56,7 @@ void AppsflyerAnalyticsStrategy::Log(const std::string& event, const ValueMap& p
     Service().SendEvent(event, texts);
 }
 void AppsflyerAnalyticsStrategy::SetUserId(const std::string& id) { Service().SetCustomerUserId(id); }
+void AppsflyerAnalyticsStrategy::EnableAgeRestrictions(bool isOn) { Service().SetForChild(isOn); }
 
 void AppsflyerAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, int32_t amount,
                                                   const std::string& rewardType, float bonus) {

@@ -20,6 +20,7 @@ public:
     void Log(const std::string& event, const Texts& parameters) override;
     void Log(const std::string& event, const ValueMap& parameters) override;
     void SetUserId(const std::string& id) override;
+    void EnableAgeRestrictions(bool isOn) override;
     void LogCurrencyGiven(const std::string& currency, int32_t amount, const std::string& rewardType,
                           float bonus) override;
     void LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type, const std::string& name,

@@ -81,6 +81,7 @@ void FirebaseAnalyticsStrategy::LogUserProperties(const ValueMap& properties) {
 }
 
 void FirebaseAnalyticsStrategy::SetUserId(const std::string& id) { Platform().SetUserId(id); }
+void FirebaseAnalyticsStrategy::EnableAgeRestrictions(bool isOn) { Platform().SetForChild(isOn); }
 
 // --- Events that the service knows by itself
 

@@ -22,6 +22,7 @@ public:
     void Initialize(std::function<void()> callback);
     void Fetch();
     void Refresh() { Fetch(); }
+    bool IsFetching() const { return m_calledRemoteConfig; }
     bool HasReceivedABTestData() const { return m_latestABTestData.has_value(); }
     const std::optional<RemoteValues::Texts>& ABTestData() const { return m_latestABTestData; }
     // After each fetch, failed or not, with what was active before it.

@@ -20,11 +20,7 @@ void VorlaAnalytics::Init(const VorlaAnalyticsConfiguration& configuration) {
     RemoteConfiguration::Get().Initialize([self = Ref<VorlaAnalytics>(this)] {
         if (self) self->ProcessABTestData();
     });
-    for (const auto& module : configuration.Modules) {
-        auto provider = module.Provider();
-        provider->Initialize(module.Configuration.get());
-        m_analyticProviders.push_back(std::move(provider));
-    }
+    AddAndInitializeProviders(configuration.Modules);
     if (configuration.TryLogStoreAnalytics) GetObject().Add<LogStorePurchaseAttempt>();
     auto& user = GetObject().Add<UserDetails>();
     if (UserDetails::HasUserId()) SetUserID(UserDetails::UserId());
@@ -35,6 +31,16 @@ void VorlaAnalytics::Init(const VorlaAnalyticsConfiguration& configuration) {
         StartAttributionSession();
     }
     m_initialized = true;
+}
+
+void VorlaAnalytics::AddAndInitializeProviders(const std::vector<VorlaAnalyticsConfiguration::Module>& modules) {
+    for (const auto& module : modules) AddAndInitializeProvider(module);
+}
+
+void VorlaAnalytics::AddAndInitializeProvider(const VorlaAnalyticsConfiguration::Module& module) {
+    auto provider = module.Provider();
+    provider->Initialize(module.Configuration.get());
+    m_analyticProviders.push_back(std::move(provider));
 }
 
 void VorlaAnalytics::OnPause(bool isPaused) {
@@ -91,15 +97,19 @@ void VorlaAnalytics::FollowConsent() {
     for (const auto& provider : m_analyticProviders) {
         for (std::string& name : provider->GetDataProcessors()) names.push_back(std::move(name));
     }
-    GetObject().Add<PrivacyConsent>().Follow(this, names, [this](const auto& name, auto type, bool allow) {
-        for (const auto& provider : m_analyticProviders) {
-            const std::vector<std::string> own = provider->GetDataProcessors();
-            if (!std::ranges::count(own, name)) continue;
-            VorlaCore::Log("VorlaAnalytics Privacy settings: Service " + name + " // " + EnumName(type) +
-                           " // Enabled " + (allow ? "True" : "False"));
-            if (type == PrivacyConsent::ConsentTypes::COPPA) provider->EnableAgeRestrictions(allow);
-        }
+    GetObject().Add<PrivacyConsent>().Follow(this, names, [this, names](const auto& name, auto type, bool allow) {
+        if (!std::ranges::count(names, name)) return;
+        VorlaCore::Log("VorlaAnalytics Privacy settings: Service " + name + " // " + EnumName(type) + " // Enabled " +
+                       (allow ? "True" : "False"));
+        if (type == PrivacyConsent::ConsentTypes::COPPA) EnableAgeRestricted(name, allow);
     });
+}
+
+void VorlaAnalytics::EnableAgeRestricted(const std::string& dataProcessor, bool isOn) {
+    for (const auto& provider : m_analyticProviders) {
+        const std::vector<std::string> own = provider->GetDataProcessors();
+        if (std::ranges::count(own, dataProcessor)) provider->EnableAgeRestrictions(isOn);
+    }
 }
 
 // --- What happens

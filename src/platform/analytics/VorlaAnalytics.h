@@ -33,10 +33,13 @@ public:
     using Mask = std::vector<std::string>;
 
     void Init(const VorlaAnalyticsConfiguration& configuration);  // once, before anything else
+    void AddAndInitializeProviders(const std::vector<VorlaAnalyticsConfiguration::Module>& modules);
+    void AddAndInitializeProvider(const VorlaAnalyticsConfiguration::Module& module);
     static void SetUserID(const std::string& id);
     static void StartSession();
     static void EndSession();
     static std::vector<std::string> GetActiveProviderNames();
+    void EnableAgeRestricted(const std::string& dataProcessor, bool isOn);
     Multicast<const std::string& /*provider*/> ProviderStarted;
 
     // --- What happens

@@ -13,6 +13,7 @@
 #include "platform/core/DeletedAccount.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
+#include "platform/notifications/VorlaNotifications.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/save/VorlaSaveManager.h"
 
@@ -30,7 +31,8 @@ constexpr const char* k_taken = "takenFromCloud";  // only here: the mark of wha
 
 constexpr std::array k_money{"Premium", "Workshop", "Prestige", "LifetimeEarnings"};
 
-constexpr int k_emptyingTries = 3;  // other phones may write at the same moment
+constexpr int k_emptyingTries = 3;        // other phones may write at the same moment
+constexpr double k_longestEmptying = 15;  // s
 
 // This installation's name among the player's phones.
 std::string PhoneName() {
@@ -105,6 +107,7 @@ void ICloudProfileManager::Exchange() { Store().Synchronise(); }
 
 void ICloudProfileManager::InitialSync() {
     VorlaPlayerPrefs::Create();
+    if (std::exchange(m_beginsAnew, false)) DeleteAll();
     TakeSnapshot();
     const Side side = ChooseSide();
     if (side == Side::Here) {
@@ -331,24 +334,27 @@ void ICloudProfileManager::Push() {
 // --- Goodbye
 
 void ICloudProfileManager::DeleteCloudAndLocalData(std::function<void()> onFailure) {
-    if (std::exchange(m_isDeleting, true)) return;
-    EmptyCloud(k_emptyingTries, std::move(onFailure));
+    if (!std::exchange(m_isDeleting, true)) StartRoutine(EmptyCloud(std::move(onFailure)));
 }
 
-void ICloudProfileManager::EmptyCloud(int triesLeft, std::function<void()> onFailure) {
-    CloudStore& store = Store();
-    for (const auto& [key, value] : store.Snapshot()) store.Remove(key);
-    store.Synchronise([=, this](bool isDone) {
-        // Who has signed out of the cloud has nothing there that this phone could reach.
-        if ((isDone && Store().Snapshot().IsEmpty()) || !CanUseCloudSave()) {
-            DeletedAccount::Mark();
-            return GetWorld().AskToQuit();
-        }
-        if (triesLeft > 1) return EmptyCloud(triesLeft - 1, onFailure);
-        m_isDeleting = false;
-        Push();  // or the next exchange would empty it all the same
-        if (onFailure) onFailure();
-    });
+// Who has signed out of the cloud would have it all back at the next sign-in, so he is refused.
+Routine ICloudProfileManager::EmptyCloud(std::function<void()> onFailure) {
+    const double latest = GetWorld().Time().real + k_longestEmptying;
+    for (int tries = 0; tries < k_emptyingTries && CanUseCloudSave(); ++tries) {
+        for (const auto& [key, value] : Store().Snapshot()) Store().Remove(key);
+        const auto answer = std::make_shared<std::optional<bool>>();
+        Store().Synchronise([answer](bool isDone) { *answer = isDone; });
+        co_await Until([&] { return *answer || GetWorld().Time().real >= latest; });
+        if (!*answer) break;
+        if (!**answer || !Store().Snapshot().IsEmpty()) continue;
+        if (VorlaNotifications::Exists()) VorlaNotifications::Get()->RemoveAllLocalNotifications();
+        DeletedAccount::Mark();
+        GetWorld().AskToQuit();
+        co_return;
+    }
+    m_isDeleting = false;
+    Push();  // or the next exchange would empty it all the same
+    if (onFailure) onFailure();
 }
 
 // --- Values

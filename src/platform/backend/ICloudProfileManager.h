@@ -28,6 +28,7 @@ class ICloudProfileManager : public VorlaSingleton<ICloudProfileManager>, public
 public:
     Multicast<bool> Synchronised;  // whether the cloud has what is here
     std::function<bool(const std::string&)> m_canReadSave;  // the game's, since no save is loaded yet
+    bool m_beginsAnew = false;  // what the cloud has is forgotten, too
 
     void Initialize();  // the first exchange; m_isProfileAvailable follows, unless nobody can be reached
     bool IsAnswered() const { return m_isProfileAvailable || m_isUnreachable; }
@@ -76,7 +77,7 @@ private:
     void CopyServerToLocal(const Value& profile, bool clearLocal) override;
     void Push();
     void ServerProfileLoaded() override;
-    void EmptyCloud(int triesLeft, std::function<void()> onFailure);
+    Routine EmptyCloud(std::function<void()> onFailure);
 
     std::string m_saveId;  // of this run's writings in the cloud
     bool m_isUnreachable = false;

@@ -31,6 +31,18 @@ void Log(const std::string& message) { VorlaCore::Log("LoginManager: " + message
 
 std::string IdKey(Provider provider) { return EnumName(provider) + "Id"; }
 
+// This server takes and gives whole saves.
+void ConnectSave() {
+    constexpr const char* k_saveName = "save";
+    VorlaSaveManager::SetServer(
+        {.load = [](const auto& onSuccess,
+                    const auto& onFailure) { VorlaBackend::GetPlayerDataAsText(onSuccess, onFailure); },
+         .update = [](const Value&, const auto&, const auto&) {
+             VorlaBackend::SetPlayerData(VorlaSaveManager::LocalCopy(k_saveName), &VorlaSaveManager::OnServerUpdateSuccess,
+                                         &VorlaSaveManager::OnServerUpdateFailed);
+         }});
+}
+
 void ShowDialog(const char* title, const std::string& message, const char* yes, const char* no,
                 std::function<void(bool)> onClose) {
     VorlaCore::ShowSystemDialog(VorlaCore::Localise(title), message, VorlaCore::Localise(yes),
@@ -66,6 +78,7 @@ void LoginManager::OnPlatformInitialized() {
 
     const std::string& server = AppSettings::Get().m_gameServer;
     backend.Init(server.empty() ? CreateVorlaBackend() : CreateVorlaBackend(server));
+    if (!server.empty()) ConnectSave();
     if (IsSocialEnabled().value_or(true)) StartRoutine(SocialLogin(k_playGames));
     VorlaBackend::SetDefaultHeader("Vorla-App-Version", VorlaBackend_RESTAPI_Helpers::GetSafeAppVersion());
     VorlaBackend::SetDefaultHeader("Vorla-Data-Version", std::to_string(m_dataVersion));
@@ -121,7 +134,9 @@ void LoginManager::OnSocialLoginSuccess(ESocialProvider provider) {
 
 void LoginManager::OnSocialLoginFail(ESocialProvider provider) {
     m_waitingForSocialLogin = false;
-    if (provider != Provider::k_eFacebook && !IsSocialEnabled()) SetIsSocialEnabled(false);
+    const ISocialProvider* service = VorlaSocial::GetProvider(provider);
+    const bool isRefusal = service && service->WasLogInRefused();  // else it may go well the next time
+    if (provider != Provider::k_eFacebook && isRefusal && !IsSocialEnabled()) SetIsSocialEnabled(false);
 }
 
 // --- Logging in
@@ -166,7 +181,9 @@ void LoginManager::OnServerLoginSuccess(bool isNewUser, const Value& response) {
     if (ServerLoginMethod() == LoginMethod::DeviceId && VorlaBackend::CheckAssociation(Provider::k_eFacebook))
         VorlaSocial::LogIn(Provider::k_eFacebook);
     for (const Provider provider : {k_playGames, Provider::k_eApple}) {
-        if (VorlaSocial::IsLoggedIn(provider) && !IsAssociated(provider)) Associate(provider, "");
+        const bool isToLink = VorlaSocial::IsLoggedIn(provider) && !IsAssociated(provider);
+        // Once, for each link ends in another log-in.
+        if (isToLink && m_linked.insert(provider).second) Associate(provider, "");
     }
     ServerLoginSuccess(response);
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 
 #include "foundation/LruCache.h"
@@ -73,6 +74,7 @@ private:
     void OnRegionSunsetDateReceived();
 
     bool m_waitingForSocialLogin = false;
+    std::set<ESocialProvider> m_linked;  // in this run, whatever the server made of it
     LruCache<std::string, std::shared_ptr<Texture>> m_profilePicCache{10};
 };
 

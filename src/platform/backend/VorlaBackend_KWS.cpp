@@ -12,7 +12,8 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/localisation/Language.h"
 #include "platform/store/VorlaStore.h"
-#include "ui/framework/ScreenNames.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(VorlaBackend_KWS)
 
@@ -20,6 +21,7 @@ namespace {
 
 constexpr PerRun<IKwsPlayer*, VorlaBackend_KWS> g_player{};
 constexpr double k_tokenLifetime = 86400;  // s
+constexpr double k_patience = 10;          // s for one answer, under which the game stands still
 constexpr const char* k_permission = "zoderaz2udirod";
 
 std::string PermissionList() { return ToJson(ValueList{k_permission}); }
@@ -69,6 +71,9 @@ Value AsMap(const std::string& text) {
     return answer.IsMap() ? answer : Value();
 }
 
+// Whoever pressed the key of the card road has been waiting under it.
+void HideLoading() { EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay); }
+
 std::string InUpper(std::string text) {
     std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::toupper(letter); });
     return text;
@@ -98,19 +103,31 @@ void VorlaBackend_KWS::Check(bool isOnBoot) {
         return AskParentUnlessFree();
     }
     const auto onAnswer = [this, isOnBoot, &player](const Value& answer) {
-        if (answer[k_permission].AsBool()) {
+        if (!answer[k_permission].AsBool()) {
+            if (!isOnBoot) AskParentUnlessFree();
+        } else if (!player.HasParentalPermission()) {
             player.OnPermissionGranted();
-            EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, PopupNames::HighwayParentalUnlockPopup);
+            HideLoading();
+            VorlaScreenManager::WhenInMenu([] { VorlaScreenManager::OpenPopup(PopupNames::HighwayParentalUnlockPopup); });
         } else if (!isOnBoot) {
-            AskParentUnlessFree();
+            player.GoToHighway();
         }
     };
     const auto onFailure = [this, isOnBoot, &player](int status, const std::string& error) {
         LogError(FormatText("KWS error {0}: {1}", {status, error}));
-        if (status != 404 || isOnBoot) return;
-        player.SetKwsUserId("");  // the service has forgotten him
-        player.SetKwsParentEmail("");
-        AskParentUnlessFree();
+        if (isOnBoot) return;
+        if (status == 404) {  // the service has forgotten him
+            player.SetKwsUserId("");
+            player.SetKwsParentEmail("");
+            AskParentUnlessFree();
+        } else if (player.HasParentalPermission()) {
+            player.GoToHighway();  // until a parent takes it back
+        } else {
+            HideLoading();
+            UIConfirmPopupData sorry(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
+            sorry.m_isOneButton = true;
+            VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
+        }
     };
     StartRoutine(Send(UserPath("/permissions"), {}, onAnswer, onFailure));
 }
@@ -119,7 +136,8 @@ void VorlaBackend_KWS::AskParentUnlessFree() {
     IKwsPlayer& player = **g_player;
     if (player.MayPlayWithoutPermission()) return player.GoToHighway();
     player.OnPermissionRequired();
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, PopupNames::ParentalVerificationPopup);
+    HideLoading();
+    VorlaScreenManager::OpenPopup(PopupNames::ParentalVerificationPopup);
 }
 
 // --- Writing to a parent
@@ -127,6 +145,7 @@ void VorlaBackend_KWS::AskParentUnlessFree() {
 void VorlaBackend_KWS::ForgetTokenAfter(int status, const std::string& error) {
     LogError(FormatText("[KWS Token not valid: {0}: {1}]", {status, error}));
     m_token.clear();
+    OnKwsProcessFinished(KwsState::NOT_SENT_ERROR);
 }
 
 void VorlaBackend_KWS::Register(const std::string& parentEmail) {
@@ -137,17 +156,18 @@ void VorlaBackend_KWS::Register(const std::string& parentEmail) {
                         {"language", language},
                         {"permissions", PermissionList()}};
     const auto onAnswer = [this, parentEmail](const Value& answer) {
-        if (const std::string id = answer["id"].AsText(); !id.empty()) {
-            (*g_player)->SetKwsUserId(id);
-            (*g_player)->SetKwsParentEmail(parentEmail);
-            VorlaCore::Log("KWS User ID: " + id);
-            OnKwsProcessFinished(KwsState::SUCCESS);
-        }
+        const std::string id = answer["id"].AsText();
+        if (id.empty()) return OnKwsProcessFinished(KwsState::NOT_SENT_ERROR);
+        (*g_player)->SetKwsUserId(id);
+        (*g_player)->SetKwsParentEmail(parentEmail);
+        VorlaCore::Log("KWS User ID: " + id);
+        OnKwsProcessFinished(KwsState::SUCCESS);
         VorlaCore::Log("KWS user created and parental notification email sent");
     };
     const auto onFailure = [this, parentEmail](int status, const std::string& error) {
         if (status == 401) return ForgetTokenAfter(status, error);
         LogError(FormatText("[KWS Create User] Code: {0} Send Email Failed... Message: {1}", {status, Mask(error, parentEmail)}));
+        OnKwsProcessFinished(KwsState::NOT_SENT_ERROR);
     };
     StartRoutine(Send(UserBase(), body, onAnswer, onFailure));
 }
@@ -161,9 +181,10 @@ void VorlaBackend_KWS::UpdateParentEmail(const std::string& parentEmail) {
     const auto onFailure = [this, parentEmail](int status, const std::string& error) {
         if (status == 401) return ForgetTokenAfter(status, error);
         if (status != 409) {
-            return LogError(Mask(FormatText("[KWS Update Parent Email] Code: {0} Send Email Failed {1}... Message: {2}",
-                                            {status, parentEmail, error}),
-                                 parentEmail));
+            LogError(Mask(FormatText("[KWS Update Parent Email] Code: {0} Send Email Failed {1}... Message: {2}",
+                                     {status, parentEmail, error}),
+                          parentEmail));
+            return OnKwsProcessFinished(KwsState::NOT_SENT_ERROR);
         }
         VorlaCore::Log("[KWS Update Parent Email]: parent already verified");
         if (parentEmail == (*g_player)->KwsParentEmail())
@@ -180,15 +201,17 @@ void VorlaBackend_KWS::RequestPermissions(const std::string& parentEmail) {
         VorlaCore::Log(Mask("[KWS review permissions] review permission email has been sent to " + parentEmail, parentEmail));
         OnKwsProcessFinished(KwsState::SUCCESS);
     };
-    const auto onFailure = [parentEmail](int status, const std::string& error) {
+    const auto onFailure = [this, parentEmail](int status, const std::string& error) {
         LogError(FormatText("[KWS review permissions] status code {0}. Message: {1}", {status, Mask(error, parentEmail)}));
+        OnKwsProcessFinished(KwsState::NOT_SENT_ERROR);
     };
     StartRoutine(Send(UserPath("/request-permissions"), ValueMap{{"permissions", PermissionList()}}, onAnswer, onFailure));
 }
 
 // --- Requests
 
-Routine VorlaBackend_KWS::FetchToken(const std::string& forUrl, const Failure& onFailure) {
+// Without a new one the request goes out all the same, and its own answer tells.
+Routine VorlaBackend_KWS::FetchToken(const std::string& forUrl) {
     const AppSettings& settings = AppSettings::Get();
     const HttpBody form = FormBody({{"grant_type", "client_credentials"},
                                     {"scope", "verification"},
@@ -196,11 +219,11 @@ Routine VorlaBackend_KWS::FetchToken(const std::string& forUrl, const Failure& o
                                     {"client_secret", settings.m_kwsClientSecret}});
     const auto call = GetWorld().Service<Http>().Send({.url = settings.m_kwsUrl + "/oauth/token",
                                                        .headers = {{"Content-Type", form.contentType}},
-                                                       .body = form.bytes});
+                                                       .body = form.bytes,
+                                                       .timeout = k_patience});
     co_await Until([&] { return call->IsDone(); });
     if (!call->Error().empty()) {
         LogError("[KWS POST] error: " + call->Error());
-        onFailure(call->Status(), call->Error());
         co_return;
     }
     std::string token;
@@ -228,12 +251,9 @@ Routine VorlaBackend_KWS::Send(std::string path, Value body, Success onSuccess, 
     const std::string email = isPost ? body["parentEmail"].AsText() : std::string();
     const std::string kind = isPost ? "POST" : "GET";
 
-    // A failure here is not yet that of the request, so it must not look like its 404.
-    const Failure onTokenFailure = [&](int status, const std::string& error) { onFailure(status == 404 ? 0 : status, error); };
-    if (m_token.empty() || (LocalNow() - m_tokenCreationTime).TotalSeconds() >= k_tokenLifetime)
-        co_await FetchToken(url, onTokenFailure);
+    if (m_token.empty() || (LocalNow() - m_tokenCreationTime).TotalSeconds() >= k_tokenLifetime) co_await FetchToken(url);
 
-    HttpRequest request{.url = url, .headers = {{"Authorization", "Bearer " + m_token}}};
+    HttpRequest request{.url = url, .headers = {{"Authorization", "Bearer " + m_token}}, .timeout = k_patience};
     if (isPost) {
         request.body = ToJson(body);
         request.headers["Content-Type"] = "application/json";
@@ -254,6 +274,7 @@ Routine VorlaBackend_KWS::Send(std::string path, Value body, Success onSuccess, 
         decoded = AsMap(call->Body());
     } catch (const ContentError&) {
         LogError(FormatText("[{0}]: Failed to deserialize raw response {1}", {url, answer}));
+        onFailure(0, "no JSON");
         co_return;
     }
     onSuccess(decoded);

@@ -7,7 +7,8 @@
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
 
-ENUM(KwsState, NONE, SUCCESS, EMAIL_NOT_MATCH_ERROR, INVALID_EMAIL_ERROR, EMAIL_USED_ERROR, PARENT_VERIFIED_ERROR)
+ENUM(KwsState, NONE, SUCCESS, EMAIL_NOT_MATCH_ERROR, INVALID_EMAIL_ERROR, EMAIL_USED_ERROR, PARENT_VERIFIED_ERROR,
+     NOT_SENT_ERROR)
 
 // What the client below asks of the game, and tells it.
 class IKwsPlayer {
@@ -18,6 +19,7 @@ public:
     virtual std::string KwsParentEmail() const = 0;
     virtual void SetKwsParentEmail(const std::string& email) = 0;
     virtual bool MayPlayWithoutPermission() const = 0;
+    virtual bool HasParentalPermission() const = 0;  // from an earlier answer
     virtual void OnPermissionGranted() = 0;
     virtual void OnPermissionRequired() = 0;
     virtual void GoToHighway() = 0;
@@ -31,14 +33,15 @@ class VorlaBackend_KWS : public VorlaSingleton<VorlaBackend_KWS> {
 public:
     static void SetPlayer(IKwsPlayer* player);  // who lives as long as the game
 
-    Multicast<KwsState> OnKwsProcessFinished;  // a parent was written to, or another one has answered already
+    Multicast<KwsState> OnKwsProcessFinished;  // what came of SendEmail
 
+    // At the start only a yes that is new is told. Else the player wants to drive: he does, or hears what is missing.
     static void CheckKwsPermissions(bool isOnBoot);
     static void SendEmail(const std::string& parentEmail);
 
 private:
     using Success = std::function<void(const Value& answer)>;  // a map, else none
-    using Failure = std::function<void(int status, const std::string& error)>;
+    using Failure = std::function<void(int status, const std::string& error)>;  // status 0: no answer of use
 
     void Check(bool isOnBoot);
     void Register(const std::string& parentEmail);
@@ -49,7 +52,7 @@ private:
 
     // A body makes it a POST.
     Routine Send(std::string path, Value body, Success onSuccess, Failure onFailure);
-    Routine FetchToken(const std::string& forUrl, const Failure& onFailure);
+    Routine FetchToken(const std::string& forUrl);
 
     std::string m_token;
     DateTime m_tokenCreationTime;

@@ -20,6 +20,7 @@ namespace {
 constexpr const char* k_logSection = "RESTAPI";
 constexpr const char* k_nonce = "Vorla-Nonce";  // tells the server two attempts of one request from two requests
 constexpr const char* k_refreshEndpoint = "api/refresh";
+constexpr int k_conflict = 409;
 
 // Seconds after each request. Success leads back to the first.
 constexpr std::array k_backoffStrategy{0.2, 1.0, 2.0, 3.0, 5.0, 10.0, 30.0};
@@ -94,9 +95,10 @@ RESTAPIRequest VorlaBackend_RESTAPI::NewRequest(const std::string& name, const S
     request.MaxRetries = maxRetries;
     request.SuccessCallback = onSuccess;
     request.FailureCallback = [=, this](int status, const std::string& message) {
-        const std::string told = Loggable(message);  // callers write it into the log, too
+        const std::string told = Loggable(message);
         BackendDebugLogError("Received status code: " + std::to_string(status) + " - " + told);
-        if (onFailure) onFailure(status, told);
+        // A conflict brings the server's copy, of which each digit counts. All else is words, which callers log.
+        if (onFailure) onFailure(status, status == k_conflict ? message : told);
     };
     return request;
 }
@@ -336,7 +338,7 @@ void VorlaBackend_RESTAPI::Handle(RESTAPIRequest& request, const Answer& answer)
         case 408:
             BackendDebugLogWarning(received + " - backing off...");
             return retry("Received raw response " + answer.text + " - backing off...", false);
-        case 409:
+        case k_conflict:
             BackendDebugLogWarning(place + "Received conflict response! Conflict data:");
             return fail(answer.json["conflict"].IsText() ? *answer.json["conflict"].Text() : "");
         case 426:

@@ -4,6 +4,7 @@
 #include "engine/device/HostInfo.h"
 #include "phone/Phone.h"
 #include "platform/consent/AppTrackingAuthorization.h"
+#include "platform/consent/DataProcessors.h"
 #include "platform/consent/Privacy.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -64,6 +65,8 @@ Routine ConsentManager::StartAgeGateFlow(AgeGroup& group) {
 void ConsentManager::ApplyAgeRestrictions() const {
     Privacy::EnableCoppa(m_ageRestrictions->isAgeRestricted);
     Privacy::EnableFullPrivacy(m_ageRestrictions->isAgeRestricted);
+    for (const std::string& name : IncludedDataProcessors::GetDPSNames())
+        Privacy::SetCoppaEnabled(name, m_ageRestrictions->isAgeRestricted);
     if (!m_ageRestrictions->canConsentToAnyTracking || !m_ageRestrictions->canConsentToPersonalizedAds)
         Privacy::EnableLimitTracking();
 }
@@ -79,6 +82,7 @@ Routine ConsentManager::StartDisplayATT() {
 Routine ConsentManager::StartCMPFlow(bool forceShowCMP, bool allowBackButton, std::function<void(bool)> onComplete) {
     LogInfo("Consent Flow StartCMPFlow");
     bool hasChanged = false;
+    UsercentricsFailedToInitialise = false;
     if (m_isCmpRequired && TheHost().kind != HostKind::Editor) {
         const auto isComplete = std::make_shared<bool>(false);  // an answer may come after this routine was stopped
         const auto hasCmpChanged = std::make_shared<bool>(false);

@@ -40,7 +40,7 @@ public:
 
     bool AppTrackingRequestedThisSession = false;
     bool CMPRequestedThisSession = false;
-    bool UsercentricsFailedToInitialise = false;
+    bool UsercentricsFailedToInitialise = false;  // the last time that the consent platform was wanted
 
 private:
     Routine StartAgeGateFlow(AgeGroup& group);

@@ -20,6 +20,11 @@ constexpr std::array<DataProcessor, 9> k_dataProcessors = {{{"AppLovin", "fHczTM
                                                             {"SuperSonic", "xLgL2b0bmU-RT_"},
                                                             {"Fyber", "H17alcVo_iZ7"}}};
 
+// The analytics services, which the consent platform doesn't know.
+struct IncludedDataProcessors {
+    static std::vector<std::string> GetDPSNames() { return {"Amplitude", "Firebase", "Appsflyer"}; }
+};
+
 struct AdsDataProcessors {
     static std::vector<std::string> GetDPSNames() {
         std::vector<std::string> names;

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/base/Log.h"
+#include "engine/device/Device.h"
+#include "engine/scene/World.h"
 
 COMPONENT(PrivacyConsent)
 
@@ -15,6 +17,9 @@ void PrivacyConsent::SetConsentStateFor(const std::string& dpsName, ConsentTypes
         switches.push_back({dpsName, type, allow});
     else
         known->Allow = allow;
+    // One no is enough: the id by which adverts know this phone then reads all zeros, whoever asks for it.
+    World::Current().Service<Device>().m_isTrackingLimited = std::ranges::any_of(
+        switches, [](const DPSState& one) { return one.Consent == ConsentTypes::NoTracking && one.Allow; });
 
     const auto listeners = g_state->m_listeners;  // handlers may change the list
     for (PrivacyConsent* listener : listeners) {

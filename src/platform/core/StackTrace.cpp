@@ -4,9 +4,11 @@
 #include <dlfcn.h>
 #include <execinfo.h>
 
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <string_view>
 
 namespace {
 
@@ -33,9 +35,12 @@ std::string NameOf(void* address) {
             abi::__cxa_demangle(info.dli_sname, nullptr, nullptr, &status), &free);
         return ShortName(demangled ? demangled.get() : info.dli_sname);
     }
+    // Its place in the file, which stays the same from start to start: `addr2line -e FILE 0x1234` knows the line.
+    const auto place = reinterpret_cast<uintptr_t>(address) - reinterpret_cast<uintptr_t>(info.dli_fbase);
+    const std::string_view file = info.dli_fname ? info.dli_fname : "?";
     char text[32];
-    std::snprintf(text, sizeof(text), "%p", address);
-    return text;
+    std::snprintf(text, sizeof(text), "+0x%zx", static_cast<size_t>(place));
+    return std::string(file.substr(file.rfind('/') + 1)) + text;
 }
 
 }  // namespace

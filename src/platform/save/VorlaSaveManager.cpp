@@ -178,11 +178,6 @@ void VorlaSaveManager::ReplaceLocal(const std::string& name, const std::string& 
                [mark = Prefs::MarkOfTogether(), files = std::move(files)] { WriteTogether(mark, files); });
 }
 
-void VorlaSaveManager::ForgetPrevious() {
-    const std::string file = PreviousFile(g_state->localSavePath, g_state->localName);
-    WriteLater(file, [file] { fs::remove(file); });  // after the save that has just put it there
-}
-
 // --- Saving
 
 void VorlaSaveManager::StampDevice() {

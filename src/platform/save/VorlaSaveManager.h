@@ -41,7 +41,6 @@ public:
     static void SaveLocal(const std::string& name = {});
     static void SaveLocalAsync(const std::string& name = {});  // prepares only; writes no file
     static void SaveServer();                                  // the cloud copy alone, same version
-    static void ForgetPrevious();  // the save before the last one
     static void ResetLocal(const std::string& name, bool loadFromCloudCopy);
     static bool LoadCloudCopy();  // into the current record
     static void ClearLocal() { g_state->current = nullptr; }

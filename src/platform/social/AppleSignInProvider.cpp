@@ -75,6 +75,7 @@ void AppleSignInProvider::AskForLogIn() {
     Service().LogIn([self = Ref<AppleSignInProvider>(this)](const AppleSignIn::Answer& answer) {
         VorlaCore::ExecuteOnMainThread([self, answer] {
             if (!self) return;
+            self->m_wasLogInRefused = answer.error == "Cancelled";
             if (!answer.error.empty()) {
                 VorlaCore::Log("VorlaSocial[Apple] Login Failed for user. Message = " + answer.error);
                 return Tell(&VorlaSocial::NetworkLogInFail);

@@ -77,8 +77,11 @@ void GPGSProvider::Login(bool bSilentLogInOnly) {
     if (IsLoggedIn()) return OnAuthenticate(true);
     if (!VorlaSocial::Config().m_bGooglePlayGameServicesActive) return;
     Log(std::string("Logging in ") + (bSilentLogInOnly ? "(silently)" : "") + "...");
-    Service().Authenticate(bSilentLogInOnly, [](bool isAuthenticated) {
-        if (VorlaSocial::Exists()) VorlaSocial::GPGS()->OnAuthenticate(isAuthenticated);
+    Service().Authenticate(bSilentLogInOnly, [](PlayGames::SignIn answer) {
+        if (!VorlaSocial::Exists()) return;
+        GPGSProvider& provider = *VorlaSocial::GPGS();
+        provider.m_wasLogInRefused = answer == PlayGames::SignIn::Refused;
+        provider.OnAuthenticate(answer == PlayGames::SignIn::Done);
     });
 }
 

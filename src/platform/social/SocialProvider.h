@@ -68,6 +68,7 @@ public:
     virtual bool IsLoggedIn() const;
     virtual bool CanLogIn() const { return true; }  // else a log-in is never answered
     virtual void LogIn() {}
+    bool WasLogInRefused() const { return m_wasLogInRefused; }  // by the player, the last time
     virtual void Logout() {}
     virtual std::string AccessToken() { return {}; }  // a secret, as all tokens here
 
@@ -118,6 +119,7 @@ protected:
     const VorlaLeaderboard* FindLeaderboard(const std::string& name) const;
 
     VorlaUserRef m_user;
+    bool m_wasLogInRefused = false;
     std::string m_authToken, m_authCode;
     const SocialConfig* m_config = nullptr;  // none until it is initialised
     std::map<std::string, VorlaLeaderboard> m_leaderboards;

@@ -71,6 +71,7 @@ bool VorlaCurrency::CurrencyAddToBalance(std::string_view name, int32_t amount, 
     Currency* currency = Find(name);
     if (!currency) return false;
     Change(*currency, currency->m_balance + amount);
+    CurrencyEarnedOrSpent(currency->m_sName, amount);
 
     if (logAnalytics) {
         VorlaAnalytics::LogCurrencyGiven(std::string(name), amount, m_rewardType, m_bonus);
@@ -84,6 +85,7 @@ bool VorlaCurrency::CurrencySubtractFromBalance(std::string_view name, int32_t a
     Currency* currency = Find(name);
     if (!currency || currency->m_balance < amount) return false;
     Change(*currency, currency->m_balance - amount);
+    CurrencyEarnedOrSpent(currency->m_sName, -amount);
 
     if (logAnalytics) {
         VorlaAnalytics::LogCurrencySpent(std::string(name), amount, m_itemType, m_item, m_discount);

@@ -28,6 +28,7 @@ public:
 
     // Inside the changing call, when the new balance is stored already.
     Multicast<const std::string& /*name*/, int32_t /*balance*/, int32_t /*change*/> CurrencyBalanceChanged;
+    Multicast<const std::string& /*name*/, int32_t /*change*/> CurrencyEarnedOrSpent;  // but not set as a whole
 
     bool AddCurrency(const std::shared_ptr<Currency>& currency);  // with the balance that was stored
     int32_t GetBalance(std::string_view name) const;

@@ -60,9 +60,11 @@ SupportProvider DefaultSupportProvider() {
     return {"DefaultSupport", [] { return std::make_unique<DefaultSupportStrategy>(); },
             TryLoadSettingsForConfiguration(&SupportSettings::m_default, "DefaultSupport")};
 }
-SupportProvider HelpShiftSupportProvider() {
-    return {"HelpshiftSupport", [] { return std::make_unique<HelpshiftSupportStrategy>(); },
-            TryLoadSettingsForConfiguration(&SupportSettings::m_helpshift, "HelpshiftSupport")};
+SupportProvider HelpShiftSupportProvider(bool isForChild) {
+    auto settings = TryLoadSettingsForConfiguration(&SupportSettings::m_helpshift, "HelpshiftSupport");
+    if (!settings) settings = std::make_shared<HelpShiftSupportConfiguration>();
+    if (isForChild) static_cast<HelpShiftSupportConfiguration&>(*settings).EnableCOPPAMode = true;
+    return {"HelpshiftSupport", [] { return std::make_unique<HelpshiftSupportStrategy>(); }, settings};
 }
 
 // --- For editors

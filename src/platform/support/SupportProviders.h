@@ -75,7 +75,7 @@ struct SupportProvider {
     std::shared_ptr<SupportProviderConfiguration> Configuration;
 };
 SupportProvider DefaultSupportProvider();    // for editors: only notes down what it is asked
-SupportProvider HelpShiftSupportProvider();  // the desk
+SupportProvider HelpShiftSupportProvider(bool isForChild = false);  // the desk
 
 class DefaultSupportStrategy final : public ISupportProvider {
 public:

@@ -115,6 +115,7 @@ private:
     void AddLine(Line line);
     void ShowAnswers(const std::vector<std::string>& keys);
 
+    std::function<void()> m_onWrite;
     Help m_help;
     Conversation m_conversation;
     std::vector<const Article*> m_listed;
@@ -148,6 +149,7 @@ void PhoneSupport::OnFrame() {
 }
 
 void PhoneSupport::Show(const Wish& wish) {
+    m_onWrite = wish.onWrite;
     SetShown(m_writeButton.Get(), wish.mayWrite);
     const auto article = std::ranges::find(m_help.articles, wish.id, &Article::id);
     if (!wish.answers.empty()) AddLine({false, wish.answers});
@@ -217,6 +219,7 @@ std::vector<const Article*> PhoneSupport::FindArticles(const std::string& text) 
 // --- Kim
 
 void PhoneSupport::ShowConversation() {
+    if (const auto tell = std::exchange(m_onWrite, nullptr)) tell();
     ShowPage(*m_chat);
     ShowAnswers({});
     if (m_said.empty()) m_saying = StartRoutine(Say("opened", ""));

@@ -3,17 +3,14 @@
 #include <algorithm>
 
 #include "engine/base/TextForms.h"
-#include "game/ghosts/Leaderboard.h"
-#include "game/ghosts/ReplayManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/analytics/RemoteConfiguration.h"
 #include "platform/analytics/VorlaAnalytics.h"
+#include "platform/backend/ICloudProfileManager.h"
 #include "platform/backend/LoginManager.h"
-#include "platform/backend/VorlaBackend_RESTAPI.h"
-#include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/consent/ConsentManager.h"
 #include "platform/consent/DataProcessors.h"
 #include "platform/consent/PrivacyConsent.h"
@@ -147,15 +144,9 @@ class DebugSaveGame : public Component {
 public:
     void RenderDebugPanel() {
         if (!GetWorld().Service<DebugGui>().Button("Reset")) return;
-        if (VorlaCampaigns::Exists()) VorlaCampaigns::Get()->ClearSeenCampaigns();
-        VorlaBackend_RESTAPI::DeleteTokens();
-        VorlaSaveManager::ResetLocal(Game::k_saveName, false);
-        VorlaPlayerPrefs::DeleteAll(true);
-        EnginePrefs::Get().DeleteAll();
-        if (ReplayManager* replays = Game::ReplayManager()) replays->ClearReplays();
-        Leaderboard::DeleteAllSaves();
-        AnalyticsCollector::ClearStats();
-        GetWorld().AskToQuit();
+        // Until the very end somebody might write the old data again.
+        ICloudProfileManager::Get()->DeleteCloudAndLocalData(
+            [] { VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork); });
     }
 };
 COMPONENT(DebugSaveGame)

@@ -170,6 +170,7 @@ public:
         for (double time = 0; time < 20 && !hasStarted; time += k_frame) m_world.Frame(k_frame);
         const std::string text = name.type->TextOf(name.number);
         if (!hasStarted) return Fail("The game around " + text + " doesn't start");
+        Game::Get()->AcceptTermsOfService(false, false, "");
         EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::TermsOfServicePopup);
         Wait(1.5);  // the splash screen fades away
 

@@ -160,6 +160,11 @@ void TournamentService::Save() const { m_phone->Save("Tournaments", *ToValue(m_s
 // --- Seasons
 
 void TournamentService::LookAtClock() {
+    const auto shorten = [](DateTime& end, double minutes) {
+        Game::EndOfPause(end, UtcNow() + TimeSpan::FromSeconds(minutes * 60), [&](DateTime latest) { end = latest; });
+    };
+    shorten(m_state.seasonEnd, m_settings.seasonMinutes);
+    for (Resting& truck : m_state.resting) shorten(truck.until, m_settings.cooldownMinutes);
     if (m_state.season > 0 && UtcNow() < m_state.seasonEnd + TimeSpan::FromSeconds(m_settings.awardingSeconds)) return;
     if (m_state.season > 0) EndSeason();
     BeginSeason();

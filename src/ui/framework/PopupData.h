@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "platform/save/VorlaSave.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenNames.h"
 
 // What comes along when the game itself, below the screens, opens one.
@@ -23,12 +24,13 @@ struct UIConfirmPopupData : VorlaPopupData {
     LocalisationKeys m_confirmButtonText = LocalisationKeys::BUTTON_OK;
     LocalisationKeys m_cancelButtonText = LocalisationKeys::BUTTON_CANCEL;
     bool m_isOneButton = false;
+    bool m_isOnPurpose = false;  // yes spends or ends something, so Return doesn't say it by itself
     bool m_showCloseButton = true;
     bool m_closeButtonTriggersCancel = true;
     bool m_closeIfNoConnection = false;
     std::optional<BackActionType> m_backActionType;
-    FIELDS_AFTER(VorlaPopupData, m_confirmButtonText, m_cancelButtonText, m_isOneButton, m_showCloseButton,
-                 m_closeButtonTriggersCancel, m_closeIfNoConnection, m_backActionType)
+    FIELDS_AFTER(VorlaPopupData, m_confirmButtonText, m_cancelButtonText, m_isOneButton, m_isOnPurpose,
+                 m_showCloseButton, m_closeButtonTriggersCancel, m_closeIfNoConnection, m_backActionType)
 };
 
 // PopupNames::ConfirmPurchasePopup: whether to pay that many gems. It sends on to the

@@ -125,14 +125,16 @@ void UINavigationController::Receive(const std::string& event, const NavigationH
 
 // --- Moving. The control itself has already moved on to its neighbour.
 
+void UINavigationController::SetMemoryNavigation(MoveDirection direction, UISelectable* from) {
+    m_memoryDirection = direction;
+    m_memory = from;
+}
+
 void UINavigationController::OnMove(MoveEvent& event) {
     EventSystem* events = EventSystem::Current();
     Object* reached = events ? events->Selected() : nullptr;
     auto* next = reached && reached != &GetObject() ? reached->Find<UINavigationController>() : nullptr;
-    if (next && next->m_allowNavigationMemory) {
-        next->m_memoryDirection = event.direction;
-        next->m_memory = m_selectable;
-    }
+    if (next && next->m_allowNavigationMemory) next->SetMemoryNavigation(event.direction, m_selectable.Get());
     if (!m_selectable) return;
 
     const Ref<UISelectable> memory = std::exchange(m_memory, nullptr);

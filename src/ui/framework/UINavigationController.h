@@ -37,6 +37,8 @@ public:
     UISelectable* Selectable() const { return m_selectable.Get(); }
     void EnableNavigation(bool isEnabled);  // keeps the neighbours
     void ResetNavigation();                 // as the file says
+    // The player came in that direction from there, and is led back to it.
+    void SetMemoryNavigation(MoveDirection direction, UISelectable* from);
 
     void OnWake() override;
     void OnStart() override;

@@ -8,6 +8,7 @@
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Masks.h"
 #include "engine/ui/RectTransform.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"
@@ -16,33 +17,6 @@
 
 COMPONENT(VorlaScreenBase)
 COMPONENT(VorlaPopup)
-
-namespace {
-
-// Whether keys reach a pedal, or will as soon as it comes: those of the menu are late.
-bool HasKeys(const VorlaRapidActionButton& pedal) {
-    const Object& object = pedal.GetObject();
-    const auto* canvas = object.FindInParents<Canvas>();
-    if (!canvas || !canvas->IsShown() || !canvas->GetObject().IsActiveInHierarchy()) return false;
-    const Object* top = EventSystem::Raycast(pedal.GetRectTransform().ScreenRect().Centre()).object.Get();
-    return top ? top == &object || top->Parent() == &object : !object.IsActive();
-}
-
-// Return presses it, unless the keys hold pedals here. Who plays with keys or a gamepad finds it chosen.
-void SetMainKey(Object* wished) {
-    EventSystem* events = EventSystem::Current();
-    if (!events) return;
-    events->SetMainKey(nullptr);
-    const auto pedals = World::Current().FindAll<VorlaRapidActionButton>(Inactive::Include);
-    if (std::ranges::any_of(pedals, [](const auto* pedal) { return HasKeys(*pedal); })) return;
-    Object* main = wished && EventSystem::IsInReach(*wished) ? wished : nullptr;
-    if (const UISelectable* first = main ? nullptr : UISelectable::FindFirst()) main = &first->GetObject();
-    events->SetMainKey(main);
-    const bool hasChosen = events->Selected() && EventSystem::IsInReach(*events->Selected());
-    if (main && events->IsLedByKeys() && !hasChosen) events->Select(main);
-}
-
-}  // namespace
 
 // --- Life
 
@@ -55,6 +29,7 @@ void VorlaScreenBase::OnWake() {
     }
     if (m_canvases.empty()) FindCanvases();
     for (RectMask* mask : GetObject().FindAllInChildren<RectMask>()) m_rectMasks.emplace_back(mask);
+    for (auto* pedal : GetObject().FindAllInChildren<VorlaRapidActionButton>(Inactive::Include)) m_pedals.emplace_back(pedal);
 }
 
 // One that stands in a scene opens by itself; the manager has opened or closed its own by now.
@@ -81,12 +56,25 @@ ScreenNames VorlaScreenBase::Source() const {
     return m_sourceObj ? ScreenNames::None : m_backButtonFallback.Value();
 }
 
+bool VorlaScreenBase::HasKeysForPedals() const {
+    return std::ranges::any_of(m_pedals, [](const Ref<VorlaRapidActionButton>& pedal) {
+        if (!pedal) return false;
+        const Object& object = pedal->GetObject();
+        const auto* canvas = object.FindInParents<Canvas>();
+        if (!canvas || !canvas->IsShown() || !canvas->GetObject().IsActiveInHierarchy()) return false;
+        const Object* top = EventSystem::Raycast(pedal->GetRectTransform().ScreenRect().Centre()).object.Get();
+        return top ? top == &object || top->Parent() == &object : !object.IsActive();
+    });
+}
+
 // --- Opening and closing
 
 void VorlaScreenBase::Open() {
     if (!m_isOpen || !m_hasCalledOpen) {
         m_hasCalledOpen = m_isOpen = true;
-        if (m_isPopup && EventSystem::Current()) m_keyBefore = EventSystem::Current()->Selected();
+        EventSystem* events = EventSystem::Current();
+        if (m_isPopup && events) m_keyBefore = events->Selected() == events->MainKey() ? nullptr : events->Selected();
+        if (!m_isOverlay && events) events->ForgetHeldKeys();
         if (m_canvasGroup) m_canvasGroup->SetBlocksRays(true);
         if (!m_isPopup && !m_isOverlay) EventRouter::Global().RouteEvent(VorlaUIEventCode::ScreenOpened, this);
         OnWillTransitionIn();
@@ -165,11 +153,8 @@ void VorlaScreenBase::OnWillTransitionIn() {
     }
 }
 
-void VorlaScreenBase::ChooseMainKey() { SetMainKey(nullptr); }
-
 void VorlaScreenBase::OnHasTransitionedIn() {
     EachListener([](ScreenTransitionListener& listener) { listener.OnHasTransitionedIn(); });
-    if (!m_isOverlay) ChooseMainKey();
 }
 
 void VorlaScreenBase::OnWillTransitionOut() {
@@ -184,7 +169,8 @@ void VorlaScreenBase::OnHasTransitionedOut() {
     for (const auto& mask : m_rectMasks) {
         if (mask) mask->SetEnabled(false);
     }
-    if (m_isPopup && m_hasCalledOpen) SetMainKey(m_keyBefore.Get());
+    EventSystem* events = m_keyBefore ? EventSystem::Current() : nullptr;
+    if (events && events->IsLedByKeys() && EventSystem::IsInReach(*m_keyBefore)) events->Select(m_keyBefore.Get());
 }
 
 void VorlaScreenBase::SubscribeToEvent(EnumValue event, EventHandler handler) {

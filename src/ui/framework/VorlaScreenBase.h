@@ -14,6 +14,7 @@
 class RectMask;
 class ScreenTransitionListener;
 class VorlaAnimatedUI;
+class VorlaRapidActionButton;
 class VorlaText;
 
 // Base of every screen, popup and overlay: the component on the root of its
@@ -45,7 +46,7 @@ public:
 
     // --- What it is. The manager says so when it makes it.
     bool IsOpen() const { return m_isOpen; }
-    static void ChooseMainKey();  // that Return presses; of whatever lies on top
+    bool HasKeysForPedals() const;  // the arrow keys drive here, or will as soon as the pedals come
     bool WasEverOpen() const { return m_hasCalledOpen; }
     bool IsPopup() const { return m_isPopup; }
     bool IsOverlay() const { return m_isOverlay; }
@@ -162,10 +163,11 @@ private:
     bool m_hasCollided = false;        // with the orders of another screen
     int m_defaultSorting = 0;
 
-    Ref<Object> m_keyBefore;  // what keys and gamepad had chosen when this popup came over it
+    Ref<Object> m_keyBefore;  // what the player had chosen with keys or gamepad when this popup came over it
     Ref<VorlaAnimatedUI> m_animManager;
     Ref<class CanvasGroup> m_canvasGroup;
     std::vector<Ref<RectMask>> m_rectMasks;
+    std::vector<Ref<VorlaRapidActionButton>> m_pedals;
     std::vector<Ref<ScreenTransitionListener>> m_listeners;
     std::vector<RouterSubscription> m_eventSubscriptions;
     std::unique_ptr<Tracked> m_whileOpen;  // owns what it hears from services

@@ -1,6 +1,7 @@
 #include "ui/framework/VorlaScreenManager.h"
 
 #include <algorithm>
+#include <deque>
 #include <utility>
 
 #include "engine/input/Input.h"
@@ -20,6 +21,7 @@ COMPONENT(VorlaScreenManager)
 namespace {
 
 constexpr PerRun<ScreenResource::ABGroup, VorlaScreenManager> g_abGroup{};
+constexpr PerRun<std::deque<std::function<void()>>, VorlaScreenManager> g_forNextMenu{};
 
 template <NamedEnum E>
 std::optional<E> NameIn(const Value& value) {
@@ -165,10 +167,14 @@ void VorlaScreenManager::DisplaySettings() {
 
 void VorlaScreenManager::OnFrame() {
     if (!m_awaitingLoadQueue.empty() || !m_loadingQueue.empty()) ProcessLoadingQueues();
+    FollowMainKey();
+    if (!g_forNextMenu->empty() && IsInQuietMenu()) {
+        const auto open = std::move(g_forNextMenu->front());
+        g_forNextMenu->pop_front();
+        open();
+    }
     const Input& input = GetWorld().Service<Input>();
     const EventSystem* events = EventSystem::Current();
-    const bool isCovered = events && events->TakesAll();
-    if (std::exchange(m_isCovered, isCovered) && !isCovered) VorlaScreenBase::ChooseMainKey();
     const auto isButtonTaken = [&] {  // by what it has chosen
         return events && events->IsLedByKeys() && events->Selected() && EventSystem::IsInReach(*events->Selected());
     };
@@ -179,6 +185,25 @@ void VorlaScreenManager::OnFrame() {
                         (input.WasPressed(PadButton::A) && !isButtonTaken());
     if (isBack && GestureController::CanPressButton(0, false))
         EventRouter::Global().RouteEvent(VorlaUIEventCode::RaycastAndBack);
+}
+
+// Keys come, go and are covered at any moment, so the one that Return presses is looked for all the time.
+// Who plays with keys or a gamepad sees it chosen, until he chooses for himself.
+void VorlaScreenManager::FollowMainKey() {
+    constexpr double k_pause = 0.1;  // s; a search costs some casts of rays
+    EventSystem* events = EventSystem::Current();
+    const double now = GetWorld().Time().real;
+    if (!events || events->TakesAll() || now < m_nextMainKey) return;
+    m_nextMainKey = now + k_pause;
+
+    const Object* chosen = events->Selected();
+    const bool hasChosen = chosen && chosen != events->MainKey() && EventSystem::IsInReach(*chosen);
+    const bool isForPedals = std::ranges::any_of(m_byIndex, [](const ScreenResource* resource) {
+        return resource && resource->m_instance && resource->m_instance->HasKeysForPedals();
+    });
+    UIButton* main = isForPedals ? nullptr : UIButton::FindMain();
+    events->SetMainKey(main ? &main->GetObject() : nullptr);
+    if (main && events->IsLedByKeys() && !hasChosen) main->Select();
 }
 
 void VorlaScreenManager::Subscribe() {
@@ -304,6 +329,15 @@ void VorlaScreenManager::OpenPopup(PopupNames popup) {
 }
 void VorlaScreenManager::OpenPopupWith(PopupNames popup, const Value& payload) {
     EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{popup, payload});
+}
+
+void VorlaScreenManager::WhenInMenu(std::function<void()> open) { g_forNextMenu->push_back(std::move(open)); }
+
+// The main menu has the stage behind it; all others hide it.
+bool VorlaScreenManager::IsInQuietMenu() const {
+    const VorlaScreenBase* screen = m_currentScreen.Get();
+    const bool isMenu = screen && (screen->DisableGameRendering() || screen->ScreenName() == ScreenNames::MainScreen);
+    return isMenu && screen->IsOpen() && !GestureController::WaitingForScreens() && !IsAnyPopupOpen();
 }
 
 void VorlaScreenManager::OnOpenPopup(const Value& parameter) {

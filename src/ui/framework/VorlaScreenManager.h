@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -52,6 +53,11 @@ public:
     template <class T>
     requires std::derived_from<T, VorlaPopupData>
     static void OpenPopup(PopupNames popup, T data) { OpenPopupWith(popup, Payload(std::move(data))); }
+
+    // For popups that the player didn't ask for, such as new terms: they never cover a race.
+    // `open` runs once a menu is on screen without any popup, one each time. Only there
+    // ask whether it is still wanted.
+    static void WhenInMenu(std::function<void()> open);
 
     VorlaScreenBase* CurrentScreen() const { return m_currentScreen.Get(); }
     // Also true while one is still loading, ahead of time or to be opened.
@@ -125,6 +131,7 @@ private:
     Routine DelayGoToScreen(ScreenNames target, bool isForward, Value payload);
     void RememberSource(VorlaScreenBase& screen) const;
     void CheckForScreenCollision(VorlaScreenBase& screen);
+    bool IsInQuietMenu() const;
     void CloseElement(int resourceIndex);
     void CheckForPendingOpen(int resourceIndex);
 
@@ -141,9 +148,11 @@ private:
     void StayOnScreen();
     Routine PreloadAsync();
 
+    void FollowMainKey();
+
     Ref<VorlaScreenBase> m_currentScreen;
     bool m_collisionSwitch = true;
     std::vector<ScreenResource*> m_byIndex;  // the three tables in one row; null where an entry is missing
     std::vector<ScreenResourceRequest> m_awaitingLoadQueue, m_loadingQueue;
-    bool m_isCovered = false;  // by a window of the phone, which has all keys
+    double m_nextMainKey = 0;  // real time
 };

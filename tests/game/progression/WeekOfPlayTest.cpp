@@ -5,18 +5,23 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
+#include "engine/base/TextForms.h"
+#include "engine/device/Device.h"
 #include "engine/net/Http.h"
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
+#include "game/progression/highway/HighwayManager.h"
 #include "game/progression/money/Currency.h"
 #include "game/progression/quests/QuestManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
+#include "game/track/stunts/StuntTracker.h"
 #include "phone/Phone.h"
+#include "phone/PhoneServer.h"
 #include "platform/TestPhone.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -35,11 +40,11 @@ struct Session {
     bool hasStarted = false;
     RouterSubscription onStarted;
 
-    explicit Session(TestClock& itsClock) : clock(itsClock) {
+    explicit Session(TestClock& itsClock, bool hasServer = false) : clock(itsClock) {
         onStarted = Subscribe(EventRouter::Global(), [this] { hasStarted = true; },
                               std::vector<EnumValue>{BootCodes::BOOT_GameStarted});
         // A frame may last an hour here: the server's time would be old when it arrives.
-        world.Service<Http>().AnswerAll([](const HttpRequest&) { return Http::Answer{.status = 0}; });
+        if (!hasServer) world.Service<Http>().AnswerAll([](const HttpRequest&) { return Http::Answer{.status = 0}; });
         LoadSceneFile("Boot");
         for (int i = 0; i < 600 && !(hasStarted && VorlaAnalytics::HasReceivedABTestData()); ++i) Frame(1 / 30.0);
         EXPECT_TRUE(hasStarted);
@@ -150,6 +155,41 @@ TEST_F(Days, QuestsWaitForTheirFirstConfigurationAndKeepTheDayWithoutOne) {
     EXPECT_EQ(Session::Quests().RefreshTime(), due);
 }
 
+TEST_F(Days, TheNewDayHasTheQuestsOfItsOwnConfiguration) {
+    const auto configure = [&](const std::string& quest) {
+        phone.Write("phone/remote-values.json", R"({"QuestManagerConfig": {"quests": [{"questId": ")" + quest +
+                                                    R"(", "metadata": {"numCoins": 50}}]}})");
+    };
+    const auto quests = [] {
+        std::string ids;
+        for (const auto& quest : Session::Quests().CurrentQuests()) ids += quest->data.questId;
+        return ids;
+    };
+    for (const char* quest : {"coins1", "ofANewerVersion", "coins2"}) {
+        configure(quest);
+        // The home bar is there before the values.
+        phone.Write("phone/outcomes.json", R"({"RemoteValues.Fetch": "after 5 succeed"})");
+        Session session(clock);
+        for (int i = 0; i < 300; ++i) {
+            Session::Quests().RefreshIfDue();
+            session.Frame(1 / 30.0);
+        }
+        EXPECT_EQ(quests(), quest == std::string("ofANewerVersion") ? "" : quest);
+        session.world.Quit();
+        clock.Advance(86400);
+    }
+    // While the game runs on into the next day
+    Session session(clock);
+    EXPECT_EQ(quests(), "coins2");
+    configure("coins3");
+    session.Frame(86400);
+    for (int i = 0; i < 300; ++i) {
+        Session::Quests().RefreshIfDue();
+        session.Frame(1 / 30.0);
+    }
+    EXPECT_EQ(quests(), "coins3");
+}
+
 TEST_F(Days, ADayReadsAsItsConfigurationSays) {
     phone.Write("phone/remote-values.json", R"({"QuestManagerConfig": {"quests": [
         {"questId": "cards", "reward": {"hardCurrency1": 5}, "metadata": {"numRuns": 1}},
@@ -219,6 +259,65 @@ TEST_F(Days, AClockSetBackGivesNothingAgainAndShowsNoWeeks) {
     EXPECT_EQ(session.DoQuests(), 0);
     EXPECT_LT(session.Gifts().TimeToNextConsecutiveGift().TotalDays(), 1);
     EXPECT_LT(Game::AdsManager()->TimeToNextAd().TotalDays(), 1);
+}
+
+TEST_F(Days, OneStartWithTheClockAYearAheadLocksNothingForLonger) {
+    const auto hours = [](TimeSpan wait) { return wait.TotalHours(); };
+    const auto waits = [&] {
+        const DateTime now = UtcNow();
+        const auto upgrade = Game::Player()->W2UpgradeCooldownTime();
+        return std::map<std::string, double>{
+            {"gift", hours(Session::Gifts().TimeToNextConsecutiveGift())},
+            {"daily gift", hours(Session::Gifts().TimeToNextGift())},
+            {"video", hours(Game::AdsManager()->TimeToNextAd())},
+            {"upgrade for a video", upgrade ? hours(*upgrade - now) : 0},
+            {"offer of a video", Game::AdsManager()->SecondsUntilNextRewardPopup() / 3600},
+            {"card road", hours(Game::HighwayManager()->TimeToNextH2W())},
+            {"quests", hours(Session::Quests().RefreshTime() - now)},
+            {"stunts", Game::Player()->StuntTracker()->SecondsUntilNextStuntChest() / 3600}};
+    };
+    const std::map<std::string, double> pauses{
+        {"gift", 4},        {"daily gift", 12}, {"video", 4},   {"upgrade for a video", 1}, {"offer of a video", 24},
+        {"card road", 24}, {"quests", 12},     {"stunts", 24}};
+    const DateTime today = clock.m_utc;
+    clock.m_utc = today + TimeSpan::FromDays(365);
+    {
+        Session session(clock);
+        session.TakeGifts();
+        for (int i = 0; i < Game::AdsManager()->m_w2eNumberOfAdsBeforeCooldown; ++i) Game::AdsManager()->CountW2EView();
+        Game::AdsManager()->OnRewardedAdPopupClosed();
+        Game::Player()->ResetCooldownTime();
+        Game::HighwayManager()->GetState();
+        Game::HighwayManager()->Abandon();
+        Game::Player()->StuntTracker()->IssueReward();
+        session.world.Quit();
+    }
+    for (const double hoursLater : {0.0, 0.25}) {  // stored anew, they go on
+        clock.m_utc = today + TimeSpan::FromHours(hoursLater);
+        Session session(clock);
+        for (const auto& [what, wait] : waits()) EXPECT_NEAR(wait, pauses.at(what) - hoursLater, 0.05) << what;
+        session.world.Quit();
+    }
+}
+
+TEST_F(Days, AfterTheDeviceHasSleptTheServerIsAskedAgain) {
+    Session session(clock, true);
+    session.world.Service<Phone>().Server().Answer("/api/cmp/time", [](const PhoneServer::Request&) {
+        const DateTime now = UtcNow() + TimeSpan::FromHours(100);  // the device's clock is wrong
+        return PhoneServer::Response{200, R"({"serverTime": ")" + FormatServerDate(now) + "\"}"};
+    });
+    const auto isRight = [&] {
+        for (int i = 0; i < 300; ++i) session.Frame(1 / 30.0);
+        return std::abs((Game::ServerTime() - UtcNow()).TotalHours() - 100) < 0.01;
+    };
+    clock.m_utc = clock.m_utc + TimeSpan::FromHours(8);  // no second of ours has passed
+    EXPECT_TRUE(isRight());
+
+    session.world.Service<Device>().SetReachability(Reachability::None);
+    clock.m_utc = clock.m_utc + TimeSpan::FromHours(8);
+    EXPECT_FALSE(isRight());
+    session.world.Service<Device>().SetReachability(Reachability::Wifi);
+    EXPECT_TRUE(isRight()) << "as soon as there is a network again";
 }
 
 TEST_F(Days, LeavingTheGameSchedulesWhatWillBeReady) {

@@ -43,9 +43,9 @@ TEST_F(AnalyticsEvents, TheFirstRaceIsCountedAfterItsReportBegins) {
 
 TEST_F(AnalyticsEvents, AnOfferTellsWhatIsInItAndHowLongItLasts) {
     AnalyticsCollector& collector = *AnalyticsCollector::Get();
-    AnalyticsCollector::Offer offer{.productId = "box",
+    AnalyticsCollector::Offer offer{.productId = "offer.season.starter",
                                     .expiry = UtcNow() + TimeSpan::FromHours(2.5),
-                                    .bundle = "SeasonalStarter",
+                                    .bundle = "Box",
                                     .bonus = "+20%",
                                     .items = {{"Premium", 500, "Currency"}, {"Tiger", 1, "Customisation"}},
                                     .timesClaimed = 1};
@@ -62,6 +62,36 @@ TEST_F(AnalyticsEvents, AnOfferTellsWhatIsInItAndHowLongItLasts) {
     EXPECT_EQ(bought["TimesClaimed"].AsText(), "1");
     EXPECT_TRUE(bought["NumberOfTimesAnyOfferViewed"].IsNone());
     EXPECT_EQ(AnalyticsCollector::NumOfferPurchases(), 1);
+}
+
+TEST_F(AnalyticsEvents, CountsStandInTheReportThatRaisesThem) {
+    AnalyticsCollector& collector = *AnalyticsCollector::Get();
+    AnalyticsCollector::ViewStore();
+    EXPECT_EQ(AnalyticsCollector::NumStoreViews(), 1);
+    const AnalyticsCollector::Upsell tank{
+        .type = "Tank", .carType = "Tank", .price = "4.99", .timeRemaining = 1.5, .purchaseLocation = "Store"};
+    collector.UpsellShown(tank, false);
+    collector.UpsellBought(tank);
+    collector.GiftCollected(250, "Micro", 10);
+    collector.InviteFriend("Results", "Sent");
+    collector.InviteFriend("Results", "Cancelled");
+    collector.SocialInvitesSent("Results", 3);
+    collector.AddedFriend();
+    collector.AllowAppTracking(AppTrackingAuthorization::Status::Authorized, true, false);
+    collector.ChannelEmpty("Beach");
+    std::vector<std::string> heard;
+    for (const Value& event : Events()) {
+        std::string all;
+        for (const auto& [key, value] : *event["properties"].Map()) {
+            if (!AnalyticsCollector::StandardPayload().Has(key)) all += " " + value.AsText();
+        }
+        heard.push_back(event["event"].AsText() + all);
+    }
+    EXPECT_THAT(heard, ElementsAre("UpsellShown No Tank Tank 4.99 0 1.5 Store False 1", "Upsell.Bought No Tank Tank 4.99 0 1.5 Store",
+                                   "Gift.Collect 1 250 Micro 10", "InviteFriend 1 Results Sent",
+                                   "InviteFriend 2 Results Cancelled", "Social.InviteComplete 3", "AddedFriend 1",
+                                   "IDFA.Choice True opt in ATTrackingManagerAuthorizationStatusAuthorized AttFirst",
+                                   "video.AdvertError true Empty Channel on Beach"));
 }
 
 TEST_F(AnalyticsEvents, ThePrizeOfTheCardRoadEndsItsClock) {

@@ -1,6 +1,8 @@
 // The whole game, from the first scene to the first screen, without a window.
 #include <gmock/gmock.h>
+#include <unistd.h>
 
+#include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
@@ -8,6 +10,7 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
 #include "game/progression/SetLibrary.h"
+#include "game/progression/highway/HighwayManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
@@ -20,6 +23,7 @@
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/analytics/VorlaAnalytics.h"
+#include "platform/core/DeletedAccount.h"
 #include "platform/localisation/Language.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/ScreenNames.h"
@@ -126,14 +130,68 @@ TEST_F(Boot, ServicesHearOfARaceWhenItIsOverAndWriteNothingMeanwhile) {
     EXPECT_THAT(events, IsSupersetOf({"FlowAgeGateComplete", "Wheelie", "FlowLevelFinished", "RaceFinished"}));
 }
 
+// What the services on the phone have really been told.
+TEST_F(Boot, ServicesKnowThePhoneOnlyOfWhoAllowsIt) {
+    struct Case {
+        const char* name;
+        int age;
+        const char* answer;  // to the consent platform
+        bool isKnown, isChild;
+    };
+    for (const Case& c : {Case{"upTo12", 0, "succeed", false, true}, Case{"upTo15", 1, "succeed", false, false},
+                          Case{"upTo17", 2, "succeed", true, false}, Case{"grownUp", 3, "succeed", true, false},
+                          Case{"grownUpWhoRefuses", 3, "succeed none", false, false}}) {
+        SCOPED_TRACE(c.name);
+        std::filesystem::remove_all(phone.File("phone"));
+        const std::string id = "5e1f0a7c-93b2-4d68-a0c7-e41d00000000";
+        phone.Write("phone/advertising-id", id);
+        phone.Write("phone/outcomes.json", ToJson(ValueMap{{"ConsentPlatform.Ask", c.answer}}));
+        phone.Write("engine.json", "{\"PlayerAgeGroup\": " + std::to_string(c.age) + "}");
+        GameRun run;
+        ASSERT_TRUE(run.Start());
+        const auto told = [&](const char* service) {
+            std::string all;
+            for (const Value& line : run.world.Service<Phone>().Logged(service)) all += ToJson(line) + "\n";
+            return all;
+        };
+        AnalyticsCollector::Get()->RaceFinished(CauseOfDeath::Restart);
+        for (int i = 0; i < 10000 && told("CampaignServer").empty(); ++i) {  // it has a thread of its own
+            run.world.Frame(1 / 30.0);
+            usleep(1000);
+        }
+        for (const char* service : {"ProductAnalytics", "AppAnalytics", "CampaignServer"})
+            EXPECT_EQ(told(service).find(id) != std::string::npos, c.isKnown) << service;
+        for (const char* service : {"ProductAnalytics", "AppAnalytics", "InstallAttribution"})
+            EXPECT_NE(told(service).find(c.isChild ? R"("child":true)" : R"("child":false)"), std::string::npos) << service;
+        EXPECT_EQ(told("Support").find("fullPrivacy") != std::string::npos, c.isChild) << "he reads, but doesn't write";
+    }
+}
+
+TEST_F(Boot, AParentsYesLastsAsLongAsTheChildIsAChild) {
+    const auto startAs = [&](int age) {
+        phone.Write("engine.json", "{\"PlayerAgeGroup\": " + std::to_string(age) + "}");
+        GameRun run;
+        EXPECT_TRUE(run.Start());
+        const bool isPermitted = Game::HighwayManager()->HasParentalPermission();
+        Game::HighwayManager()->SetHasParentalPermission(true);
+        run.world.Pause(true);
+        return isPermitted;
+    };
+    EXPECT_FALSE(startAs(1));
+    EXPECT_TRUE(startAs(1));
+    EXPECT_TRUE(startAs(3)) << "who needs none";
+    EXPECT_FALSE(startAs(0)) << "somebody else plays";
+}
+
 TEST_F(Boot, RemoteValuesCountWheneverTheyArrive) {
     // While the game still starts, and long after.
     for (const auto& [answer, value] : {std::pair("after 0 succeed", "0.5"), {"after 8 succeed", "0.25"}}) {
         phone.Write("phone/outcomes.json", std::string(R"({"RemoteValues.Fetch": ")") + answer + "\"}");
-        phone.Write("phone/remote-values.json", std::string(R"({"UpgradeCostMultiplier": )") + value + "}");
+        phone.Write("phone/remote-values.json", std::string(R"({"Game.Game.m_overtakeFriendReward": 77, "UpgradeCostMultiplier": )") + value + "}");
         GameRun run;
         ASSERT_TRUE(run.Start());
         EXPECT_TRUE(run.Wait(10, [&] { return FormatFloat(Game::UpgradeCostMultiplyer()) == value; })) << answer;
+        EXPECT_EQ(Game::Get()->m_overtakeFriendReward, 77) << "a field of a living object";
     }
 }
 
@@ -172,16 +230,25 @@ TEST_F(Boot, ResetForgetsEverything) {
         ASSERT_TRUE(run.Start());
         VorlaPlayerPrefs::SetString("PlayerName", "Zest");
         SaveManager::Current()->m_metresTravelled = 987654;
+        Game::HighwayManager()->GetState();
+        Game::HighwayManager()->Abandon();
         run.world.Pause(true);
     }
-    GameRun run({"-reset"});
-    ASSERT_TRUE(run.Start());
-    run.world.Pause(true);
-    for (const char* file : {"save.dat", "save_previous.dat"}) {
-        EXPECT_THAT(phone.Read(file), Not(HasSubstr("987654"))) << file;
+    DeletedAccount::Mark();  // as main does
+    DeletedAccount::Finish();
+    phone.Write("engine.json", R"({"PlayerAgeGroup": 3})");  // it is asked again
+    for (const char* argument : {"-reset", "-none"}) {  // and at the next start
+        GameRun run({argument});
+        ASSERT_TRUE(run.Start());
+        EXPECT_THAT(run.heard, Contains("GoToScreen RaceScreen"));
+        EXPECT_EQ(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Upgrade);
+        EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 0);
+        EXPECT_FALSE(VorlaPlayerPrefs::HasKey("PlayerName"));
+        EXPECT_FALSE(Player::IsChild());
+        EXPECT_FALSE(Game::HighwayManager()->IsUnderAge());
+        EXPECT_LE(Game::HighwayManager()->TimeToNextH2W(), TimeSpan());
+        run.world.Pause(true);
     }
-    EXPECT_EQ(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Upgrade);
-    EXPECT_FALSE(VorlaPlayerPrefs::HasKey("PlayerName"));
 }
 
 TEST_F(Boot, MarkerTellsWhetherARunEndedInTheForeground) {

@@ -20,7 +20,7 @@ namespace {
 
 struct Child : IKwsPlayer {
     std::string id, email;
-    bool isFree = false;
+    bool isFree = false, isPermitted = false;
     std::vector<std::string> heard;
 
     std::string KwsUserId() const override { return id; }
@@ -28,6 +28,7 @@ struct Child : IKwsPlayer {
     std::string KwsParentEmail() const override { return email; }
     void SetKwsParentEmail(const std::string& newEmail) override { email = newEmail; }
     bool MayPlayWithoutPermission() const override { return isFree; }
+    bool HasParentalPermission() const override { return isPermitted; }
     void OnPermissionGranted() override { heard.push_back("granted"); }
     void OnPermissionRequired() override { heard.push_back("required"); }
     void GoToHighway() override { heard.push_back("drives"); }
@@ -74,9 +75,13 @@ TEST_F(AgeVerification, AnswersOfTheServiceDecide) {
         bool isOnBoot, isFree;
         std::vector<std::string> heard;
         bool isKept;  // the child's id
+        bool isPermitted = false;
     };
     for (const Case& c : {Case{"Yes", 200, R"({"zoderaz2udirod": true})", false, false, {"granted"}, true},
                           Case{"YesAtTheStart", 200, R"({"zoderaz2udirod": true})", true, false, {"granted"}, true},
+                          Case{"TheSameYesAgain", 200, R"({"zoderaz2udirod": true})", false, false, {"drives"}, true, true},
+                          Case{"TakenBack", 200, "{}", false, false, {"required"}, true, true},
+                          Case{"BrokenAfterAYes", 500, "", false, false, {"drives"}, true, true},
                           Case{"No", 200, R"({"zoderaz2udirod": false})", false, false, {"required"}, true},
                           Case{"NoAtTheStart", 200, R"({"zoderaz2udirod": false})", true, false, {}, true},
                           Case{"NoButOpenToAll", 200, R"({"zoderaz2udirod": false})", false, true, {"drives"}, true},
@@ -86,6 +91,7 @@ TEST_F(AgeVerification, AnswersOfTheServiceDecide) {
         child = Child();
         child.id = "7/../8";
         child.isFree = c.isFree;
+        child.isPermitted = c.isPermitted;
         answers["/permissions"] = {c.status, c.answer};
         Run([&] { VorlaBackend_KWS::CheckKwsPermissions(c.isOnBoot); });
         EXPECT_EQ(child.heard, c.heard) << c.name;
@@ -133,6 +139,15 @@ TEST_F(AgeVerification, AParentIsWrittenToAndStaysUnknownToTheLog) {
     answers["/update-parent-email"] = {409, "bert@example.com has answered"};
     Run([&] { VorlaBackend_KWS::SendEmail(email); });
     EXPECT_THAT(states, ElementsAre(KwsState::SUCCESS, KwsState::SUCCESS, KwsState::PARENT_VERIFIED_ERROR));
+
+    // Whatever goes wrong, the child hears that nobody was written to.
+    states.clear();
+    child.id.clear();
+    for (const Http::Answer& answer : {Http::Answer{0}, {500}, {401}, {201, "{}"}, {201, "<html>"}}) {
+        answers["/users"] = answer;
+        Run([&] { VorlaBackend_KWS::SendEmail(email); });
+    }
+    EXPECT_EQ(states, std::vector(5, KwsState::NOT_SENT_ERROR));
 
     const auto log = phone.Logged();
     EXPECT_THAT(log, Contains(HasSubstr("a***@example.com")));

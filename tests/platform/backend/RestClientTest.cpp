@@ -312,7 +312,7 @@ TEST_F(RestClient, OddAnswersAreNoSurprise) {
              {"success without JSON", {Reply(200, "hello")}, "ok {}", 1},
              {"success after an announcement", {"HTTP/1.1 103 Early Hints\r\n\r\n" + fine}, R"(ok {"b":2})", 1},
              {"unauthorised", {Reply(401, R"({"message":"no"})")}, R"(401 {"message":"no"})", 1},
-             {"conflict", {Reply(409, R"({"conflict":"theirs"})")}, "409 theirs", 1},
+             {"conflict", {Reply(409, R"({"conflict":"{\"token\": 1.50}"})")}, R"(409 {"token": 1.50})", 1},
              {"conflict without words", {Reply(409, "")}, "409 ", 1},
              {"hung up", {"", fine}, R"(ok {"b":2})", 2},
              {"too late", {k_late, fine}, R"(ok {"b":2})", 2},

@@ -6,6 +6,7 @@
 #include "platform/TestPhone.h"
 #include "platform/consent/ConsentManager.h"
 #include "platform/consent/PrivacyConsent.h"
+#include "platform/core/VorlaCore.h"
 
 namespace {
 
@@ -46,6 +47,7 @@ TEST_P(Consent, SetsTheSwitches) {
         void Show() override { ADD_FAILURE() << "asked again"; }
         const char* Name() const override { return "Gate"; }
     } gate;
+    VorlaCore::Create();
     ConsentManager& manager = *ConsentManager::Create();
     manager.Initialize({.AgeGate = &gate, .Age = std::make_unique<AgeLocalStorageStrategy>(), .IsCmpRequired = true});
     bool isDone = false;
@@ -58,6 +60,8 @@ TEST_P(Consent, SetsTheSwitches) {
     EXPECT_EQ(Switch("AppLovin", Types::NoTracking), c.isUntracked);
     EXPECT_EQ(Switch("HyprMX", Types::NoTracking), c.isUntrackedByHyprMX);
     EXPECT_EQ(manager.CanResurfaceCMP(), c.wasAsked);
+    EXPECT_EQ(VorlaCore::AdvertisingIdentifier() == "00000000-0000-0000-0000-000000000000", c.isUntrackedByHyprMX)
+        << "one no is enough to hide the phone's id";
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -123,7 +123,8 @@ TEST_F(VorlaCoreTest, ItsTemplateKnowsDevicesAndLanguages) {
 
 TEST_F(VorlaCoreTest, StackTracesNameTheFunctions) {
     EXPECT_THAT(VorlaCore::GetStackTrace("Here:", false),
-                testing::AllOf(StartsWith("Here:"), testing::EndsWith(":::")));
+                testing::AllOf(StartsWith("Here:"), testing::EndsWith(":::"), testing::Not(HasSubstr(":::0x"))))
+        << "an address alone means nothing after the next start";
 }
 
 TEST_F(VorlaCoreTest, TheMemoryLogBeginsWithTheLargest) {

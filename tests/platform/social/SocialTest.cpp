@@ -124,7 +124,7 @@ TEST_F(Social, TheLogInStepsDownToTheDevice) {
     LoginManager::SetServerLoginMethod(LoginManager::LoginMethod::Facebook);
     Wait(1);  // the phone tells its ids
     Next("PlayGames.SignIn", "silent");
-    Next("PlayGames.SignIn", "fail");
+    Next("PlayGames.SignIn", "cancel");
     EventRouter::Global().RoutePersistentEvent(BootCodes::BOOT_PlatformInitialized);
     login.StartLogin();
     Wait(70);

@@ -30,6 +30,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/TestPhone.h"
 #include "platform/ads/VorlaBillboards.h"
+#include "platform/core/DeletedAccount.h"
 #include "platform/debug/DebugPanel.h"
 #include "platform/debug/Diagnostics.h"
 #include "platform/localisation/Language.h"
@@ -314,11 +315,12 @@ TEST_F(DebugSections, ResetLeavesNothingBehind) {
     SaveManager::Current()->m_metresTravelled = 500;
     Press("Save Game");
     Press("Reset");
+    for (int i = 0; i < 300 && !world.IsQuitAsked(); ++i) world.Frame(1 / 30.0);
     EXPECT_TRUE(world.IsQuitAsked());
-    EXPECT_FALSE(VorlaPlayerPrefs::HasKey("Dents"));
-    EXPECT_FALSE(EnginePrefs::Get().HasKey("Dents"));
-    EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 0);
-    EXPECT_EQ(AnalyticsCollector::NumSessions(), 0);
+    world.Quit();
+    DeletedAccount::Finish();
+    for (const char* file : {"save.dat", "save_previous.dat", "user.dat", "stats.dat", "engine.json", "Leaderboards"})
+        EXPECT_FALSE(phone.Has(file)) << file;
 }
 
 TEST_F(DebugSections, ClearingTheCloudEndsTheGame) {

@@ -43,6 +43,7 @@ struct PlayedSeason : testing::Test {
         LoadSceneFile("Boot");
         EXPECT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
         Pass(2);
+        Game::Get()->AcceptTermsOfService(false, false, "");
         EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::TermsOfServicePopup);
         Pass(1);
         Game::Currency()->SetBalance(Currency::k_premium, 1000);

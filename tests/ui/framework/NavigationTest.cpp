@@ -60,4 +60,69 @@ TEST_F(NavigationTest, TheWayBackLeadsToWhereOneCameFrom) {
     EXPECT_EQ(After("upper", {Key::Right, Key::Left}), "upper");
 }
 
+// --- What Return presses while nothing is chosen
+
+struct MainKeyCase {
+    const char* name;
+    const char* keys;
+    const char* pressed;
+};
+class MainKey : public NavigationTest, public testing::WithParamInterface<MainKeyCase> {};
+
+TEST_P(MainKey, IsWhatMostPeopleWant) {
+    Open(GetParam().keys);
+    player.Strike(Key::Return);
+    const Object* chosen = EventSystem::Current()->Selected();
+    EXPECT_EQ(chosen ? chosen->Name() : "", std::string(GetParam().pressed));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Keys, MainKey,
+    testing::Values(
+        MainKeyCase{"TheLargest", "<use part='navy' name='small' at='c 0 200 100 90'/><use part='navy' name='large' at='c 0 0 300 90'/>", "large"},
+        MainKeyCase{"YesNotNo", "<use part='navy' name='no' at='c -200 0 200 90'/><use part='lime' name='yes' at='c 200 0 200 90'/>", "yes"},
+        MainKeyCase{"NoPrice", "<use part='navy' name='no' at='c -200 0 200 90'/><use part='teal' name='buy' at='c 200 0 400 90' isOnPurpose='true'/>", "no"},
+        MainKeyCase{"NothingElse", "<use part='teal' name='buy' at='c 200 0 400 90' isOnPurpose='true'/>", ""},
+        MainKeyCase{"NoSwitch", "<use part='check' name='never' at='c 0 200 600 90' text='Never'/><use part='navy' name='ok' at='c 0 0 200 90'/>", "ok"}),
+    [](const auto& row) { return row.param.name; });
+
+TEST_F(NavigationTest, TheMainKeyIsChosenAnewWheneverKeysChange) {
+    Open("<use part='navy' name='home' at='c -400 0 200 90'/><use part='lime' name='card' at='c 200 0 300 300' active='false'/>");
+    const auto chosen = [] { return EventSystem::Current()->Selected()->Name(); };
+    player.Strike(Key::Up);
+    EXPECT_EQ(chosen(), "home");
+    player.Find("card").SetActive(true);
+    player.Wait(0.2);
+    EXPECT_EQ(chosen(), "card");
+    player.Strike(Key::Left);
+    player.Wait(0.2);
+    EXPECT_EQ(chosen(), "home") << "chosen by the player, it stays";
+}
+
+TEST_F(NavigationTest, WhatAClickHasLeftChosenIsntBought) {
+    Open("<use part='teal' name='buy' at='c 200 0 400 90' isOnPurpose='true' do='Confirm'/>");
+    player.Click("buy");
+    player.Wait(0.5);
+    Heard();
+    player.Strike(Key::Return);
+    EXPECT_TRUE(Heard(0.5).empty());
+    player.Strike(Key::Up);  // now he sees it chosen
+    player.Strike(Key::Return);
+    EXPECT_EQ(Heard(0.5), std::vector<std::string>{"RaceScreen Confirm"});
+}
+
+TEST_F(NavigationTest, AHeldKeyMovesNothingOnAScreenThatOpensUnderIt) {
+    Add("ResultsPvP2", R"(<screen class="HeardScreen" back="None"><use part='lime' name='on' at='c 200 0 300 90'/><use part='navy' name='other' at='c 500 0 100 90'/></screen>)");
+    Open("");
+    player.Hands().Press(Key::Right);
+    player.Wait(0.5);
+    Route(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsPvP2);
+    player.Wait(2);
+    EXPECT_EQ(EventSystem::Current()->Selected()->Name(), "on");
+    player.Hands().Release(Key::Right);
+    player.Frames(2);
+    player.Strike(Key::Right);
+    EXPECT_EQ(EventSystem::Current()->Selected()->Name(), "other");
+}
+
 }  // namespace

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "ui/framework/GestureController.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/TestScreens.h"
 #include "ui/framework/VorlaText.h"
@@ -127,6 +128,28 @@ TEST_F(ScreensTest, APopupLiesAboveWhatIsShownAndBackClosesIt) {
     Heard();
     player.Press("resumeButton");
     EXPECT_THAT(Heard(1), ElementsAre("PausePopup Confirm", "PausePopup WillOut", "PausePopup HasOut"));
+}
+
+TEST_F(ScreensTest, WhatThePlayerDidntAskForWaitsForAMenu) {
+    Route(VorlaUIEventCode::GoToScreen, ScreenNames::Options);  // the game runs behind it, as behind a race's
+    player.Wait(1);
+    for (const char* question : {"First?", "Second?"}) {
+        VorlaScreenManager::WhenInMenu([question] {
+            VorlaScreenManager::OpenPopup(PopupNames::PausePopup, VorlaPopupData(question, LocalisationKeys::None));
+        });
+    }
+    player.Wait(5);
+    EXPECT_FALSE(manager->IsAnyPopupOpen());
+
+    Route(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    for (const char* question : {"First?", "Second?"}) {
+        player.Wait(2);
+        ASSERT_TRUE(manager->IsPopupOpen(PopupNames::PausePopup)) << question;
+        EXPECT_EQ(player.TextOf("titleText"), question);
+        player.Press("resumeButton");
+    }
+    player.Wait(2);
+    EXPECT_FALSE(manager->IsAnyPopupOpen());
 }
 
 TEST_F(ScreensTest, APopupWithoutARecordSaysWhatItsFileSays) {

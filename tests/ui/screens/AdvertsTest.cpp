@@ -95,6 +95,21 @@ TEST_F(Adverts, GemsForAFilmPauseAfterSoMany) {
     EXPECT_FALSE(ads.IsW2EAvailable());
 }
 
+TEST(AdvertsForChildren, HaveNoKeys) {
+    const std::string files = testing::TempDir() + "child" + std::to_string(getpid());
+    std::filesystem::create_directories(files);
+    WriteFile(files + "/engine.json", R"({"PlayerAgeGroup": 0})");
+    PlayedRace race(files);
+    race.player.Press("TermsOfServicePopup/frame/frame/confirmButton");
+    for (const auto& [screen, key] : {std::pair(ScreenNames::MainScreen, "BottomBar/bar/adButton"),
+                                      {ScreenNames::VehicleSelect, "VehicleSelect/adButton"}}) {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, screen);
+        race.player.Wait(2);
+        EXPECT_FALSE(race.player.IsSeen(key)) << key;
+    }
+    std::filesystem::remove_all(files);
+}
+
 TEST_F(Adverts, AFilmPaysForAnUpgrade) {
     Drive(0.5);
     class Truck& truck = *Game::Player()->LoadedTruck();

@@ -1,5 +1,7 @@
 // Chooses, tunes and dresses trucks as a player does, in the whole game.
 #include "engine/render/Graphics.h"
+#include "engine/render/Material.h"
+#include "engine/render/Renderer.h"
 #include "engine/ui/UISelectable.h"
 #include "game/presentation/RenderTextureArea.h"
 #include "game/progression/looks/CustomisationData.h"
@@ -7,6 +9,9 @@
 #include "game/progression/UnlockCriterion.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "phone/Phone.h"
+#include "phone/RemoteValues.h"
+#include "platform/analytics/VorlaAnalytics.h"
 #include "ui/screens/PlayedRace.h"
 
 namespace {
@@ -106,8 +111,8 @@ TEST(Garage, AnUpgradeIsPaidAndFelt) {
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 
-// Whoever plays with keys is asked before each purchase, and finds the same upgrade chosen afterwards.
-TEST(Garage, UpgradesCanBeBoughtWithOneKey) {
+// Whoever plays with keys is asked before each purchase, says yes on purpose, and finds the same upgrade chosen afterwards.
+TEST(Garage, UpgradesCanBeBoughtWithKeys) {
     Garage garage;
     const class Truck& micro = garage.Named("Micro");
     garage.Give(micro.CurrencyName(), 100000);
@@ -116,6 +121,8 @@ TEST(Garage, UpgradesCanBeBoughtWithOneKey) {
     for (int level = 1; level <= 3; ++level) {
         garage.player.Strike(Key::Return);  // opens the question
         garage.player.Wait(0.7);
+        EXPECT_EQ(micro.CurrentUpgradeLevel(UpgradePart::Speed), level - 1);
+        garage.player.Strike(Key::Down);
         garage.player.Strike(Key::Return);  // says yes
         garage.player.Wait(0.7);
         EXPECT_EQ(micro.CurrentUpgradeLevel(UpgradePart::Speed), level);
@@ -149,6 +156,23 @@ TEST(Garage, PaintIsTriedOnBoughtAndWorn) {
     EXPECT_EQ(Game::Currency()->GetBalance(Currency::k_workshop), 4);
     EXPECT_EQ(Game::CustomisationManager()->GetMultiplierTotal(micro, true), 2);
     EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
+// Back means that he is done there, not that he has changed his mind.
+TEST(Garage, AChosenLookStaysAfterBack) {
+    Garage garage;
+    CustomisationManager& looks = *Game::CustomisationManager();
+    looks.UnlockItem(looks.ListOf(garage.Named("Micro"))->GetSet("Tiger")->GetPaintJob());
+    garage.player.Press("paintsTab");
+    garage.player.Wait(1);
+    EXPECT_TRUE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost")) << "it is new";
+    garage.player.Press("PaintJobsTigerBtn2");
+    garage.player.Wait(0.5);
+    garage.player.Press("backButton");
+    ASSERT_TRUE(garage.Waits(2, [&] { return garage.IsOn(ScreenNames::MainScreen); }));
+    EXPECT_EQ(garage.Named("Micro").EquippedPaintJobID(), "Tiger");
+    FinishWriting();
+    EXPECT_NE(garage.phone.Read("save.dat").find("Tiger"), std::string::npos) << "also when the game is killed now";
 }
 
 // Newcomers are led to their first upgrade, and then on to the race. Nothing else
@@ -234,6 +258,33 @@ TEST(Garage, TheServerKnowsWhatIsOwnedAndWorn) {
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 
+// One run may win both: first the stage is celebrated, then the truck, which is ready to go.
+TEST(Garage, ATruckIsWonRightAfterItsStage) {
+    PlayedRace race;
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+    class Truck& buggy = *Game::TruckLibrary()->GetTruck("Buggy");
+    buggy.m_unlockCriterion->m_criterionType = UnlockCriterion::CriterionType::Completed;
+    buggy.m_unlockCriterion->m_vehicle = VehicleType::None;
+    buggy.m_unlockCriterion->Stage()->DebugSetCompleted(true);
+    race.Drive(1);
+    race.Truck().ResetPosition(false, {race.Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+    ASSERT_TRUE(race.Waits(6, [&] { return race.IsOn(ScreenNames::ResultsSP2); }));
+    race.player.Wait(2);
+    race.player.Press("continueButton");
+    ASSERT_TRUE(race.Waits(2, [&] { return race.IsOpen(PopupNames::LevelUnlockPopUp); }));
+    race.player.Wait(1.5);
+    EXPECT_FALSE(race.IsOpen(PopupNames::UnlockPopUp));
+    race.player.Press("LevelUnlockPopUp/frame/okButton");
+    ASSERT_TRUE(race.Waits(2, [&] { return race.IsOpen(PopupNames::UnlockPopUp); }));
+    race.player.Wait(1.5);
+    if (std::getenv("PICTURES")) race.player.Picture("truck-after-stage");
+    EXPECT_TRUE(buggy.IsUnlocked());
+    race.player.Press("UnlockPopUp/frame/okButton");
+    EXPECT_TRUE(race.Waits(2, [&] { return !race.IsOpen(PopupNames::UnlockPopUp); }));
+    EXPECT_EQ(Game::Player()->LoadedTruck(), &buggy) << "hop in!";
+    EXPECT_EQ(race.errors, std::vector<std::string>());
+}
+
 // An earned truck is given at the next visit, without a gem.
 TEST(Garage, AnEarnedTruckWaitsThere) {
     Garage garage;
@@ -248,6 +299,79 @@ TEST(Garage, AnEarnedTruckWaitsThere) {
     EXPECT_TRUE(buggy.IsUnlocked());
     EXPECT_TRUE(garage.IsOpen(PopupNames::UnlockPopUp));
     EXPECT_EQ(garage.Shown(), "Buggy");
+}
+
+TEST(Garage, APriceThatChangesFromAfarIsTheOneThatIsPaid) {
+    Garage garage;
+    const class Truck& micro = garage.Named("Micro");
+    garage.Give(micro.CurrencyName(), 1000);
+    const std::string before = garage.player.TextOf("upgradesPanel/upgradeUIs/button");
+    garage.world.Service<Phone>().SetNext("RemoteValues.Fetch", R"(succeed {"UpgradeCostMultiplier": 3})");
+    auto& remote = garage.world.Service<Phone>().Get<RemoteValues>();
+    remote.Fetch([&](bool) { remote.Activate([] { VorlaAnalytics::Get()->ABTestDataReceived(); }); });
+    ASSERT_TRUE(garage.Waits(3, [&] { return garage.player.TextOf("upgradesPanel/upgradeUIs/button") != before; }));
+    const int price = std::stoi(garage.player.TextOf("upgradesPanel/upgradeUIs/button"));
+    garage.player.Press("upgradesPanel/upgradeUIs/button");
+    garage.player.Wait(0.5);
+    garage.player.Press("confirmButton");
+    garage.player.Wait(0.5);
+    EXPECT_EQ(Game::Currency()->GetBalance(micro.CurrencyName()), 1000 - price);
+}
+
+// As Main.xml opens it with one word.
+TEST(Garage, ALaterReleaseCrownsATruckThatHasAllUpgrades) {
+    Garage garage;
+    const auto take = [&](const char* name) {
+        if (!std::getenv("PICTURES")) return;
+        garage.player.Picture(name);
+        garage.player.Wait(0.1);
+    };
+    garage.player.Press("backButton");
+    garage.player.Wait(1);
+    Game::Get()->m_gameState = Game::GameState::PL2;
+    class Truck& micro = garage.Named("Micro");
+    for (const UpgradePart part : {UpgradePart::Speed, UpgradePart::Grip, UpgradePart::Stability, UpgradePart::Terrain})
+        micro.DebugSetUpgradeLevel(part, 9);
+    garage.Give(Currency::k_prestige, 600);
+    garage.Give(micro.CurrencyName(), 70);
+    garage.Open();
+    EXPECT_EQ(garage.player.TextOf("importText"), "36 / 36");
+    take("crown-garage");
+    garage.player.Press("importBar");
+    garage.player.Wait(1);
+    take("crown-popup");
+    garage.player.Press("animator/button");
+    garage.player.Wait(0.7);
+    take("crown-question");
+    garage.player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
+    garage.player.Wait(1);
+    EXPECT_EQ(micro.UnlockedPrestigeLevel(), 1);
+    EXPECT_EQ(micro.SelectedPrestigeLevel(), 1);
+    EXPECT_EQ(micro.TotalUpgradeLevel(), 0);
+    EXPECT_EQ(Game::Currency()->GetBalance(Currency::k_prestige), 100);
+    EXPECT_EQ(Game::Currency()->GetBalance(micro.CurrencyName()), 0);
+    EXPECT_EQ(garage.player.TextOf("importText"), "0 / 55");
+    take("crown-done");
+    EXPECT_EQ(garage.errors, std::vector<std::string>());
+}
+
+// In the garage of a later release, all cards stand before the truck that the player has just dressed.
+TEST(Garage, APictureOfAnotherTruckUndressesNobody) {
+    Garage garage;
+    garage.player.Press("paintsTab");
+    garage.player.Wait(1);
+    garage.player.Press("PaintJobsTigerBtn2");
+    garage.player.Wait(0.5);
+    const auto paint = [&] {
+        const TruckController* shown = Game::RenderTextureArea()->VehicleTruckController();
+        for (const auto* part : shown->GetObject().FindAllInChildren<MeshRenderer>(Inactive::Include)) {
+            if (part->SharedMaterial() && part->SharedMaterial()->GetName().find("Tiger") != std::string::npos) return true;
+        }
+        return false;
+    };
+    ASSERT_TRUE(paint());
+    Game::RenderTextureArea()->ShowVehicle("Micro", 0, "", "", "", true, RenderTextureArea::RenderTarget::Player);
+    EXPECT_TRUE(paint());
 }
 
 TEST(Garage, ASinglePictureLeavesTheShowAsItWas) {
@@ -277,7 +401,8 @@ TEST(Garage, LooksGood) {
         garage.player.Wait(1);
         const std::string kind = tab == std::string("paintsTab") ? "PaintJobs" : tab == std::string("hubsTab") ? "Hubs" : "Mascots";
         garage.player.Press(kind + "DiscoBtn4");
-        take(tab);
+        garage.player.Wait(1);
+        garage.player.Picture("garage-" + std::string(tab));
     }
     garage.player.Press("defaultTab");
     for (const auto& truck : Game::TruckLibrary()->Trucks()) {

@@ -8,7 +8,9 @@
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "phone/PhoneWindow.h"
+#include "platform/analytics/RemoteConfiguration.h"
 #include "ui/framework/PopupData.h"
+#include "ui/framework/VorlaScrollRect.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/race/UIRaceScreen.h"
 
@@ -47,6 +49,35 @@ TEST_F(MenuScreens, NothingLiesUnderANotch) {
     screen.SetScreenSize({1280, 720});
     player.Wait(0.1);
     EXPECT_FLOAT_EQ(RectOf(player.Find("gasPedalButton")).ScreenRect().Max().x, 1280 - 31);
+}
+
+TEST_F(MenuScreens, EveryKeyOfEveryMenuIsFreeOfANotch) {
+    UISystem& screen = world.Service<UISystem>();
+    screen.SetScreenSize({1600, 720});
+    screen.SetSafeArea({0.05f, 0}, {0.95f, 1});
+    GoHome();
+    for (const ScreenNames menu : {ScreenNames::MainScreen, ScreenNames::LevelSelect, ScreenNames::VehicleSelect,
+                                   ScreenNames::ResultsSP2, ScreenNames::HighwayScreen, ScreenNames::Options}) {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, menu);
+        player.Wait(4);
+        for (const UIButton* key : world.FindAll<UIButton>()) {
+            const Rect place = key->GetRectTransform().ScreenRect();
+            if (!player.IsSeen(key->GetObject()) || key->GetObject().FindInParents<VorlaScrollRect>()) continue;
+            if (place.Min().x < 80 || place.Max().x > 1520) ADD_FAILURE() << EnumName(menu) << ": " << key->GetObject().Path();
+        }
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::HighwayHelpPopup);
+    }
+    errors.clear();  // the road and the results were opened without a run
+}
+
+TEST_F(MenuScreens, NobodyStaysABeginnerForEver) {
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Pedals3Pending;  // his mascot has never touched the ground
+    GoToScreen(ScreenNames::MainScreen);
+    EXPECT_FALSE(Player::IsOnboardingComplete());
+    GoToScreen(ScreenNames::LevelSelect);
+    SaveManager::Current()->GetDataForStage(1)->m_totalRuns = 5;
+    GoToScreen(ScreenNames::MainScreen);
+    EXPECT_TRUE(Player::IsOnboardingComplete());
 }
 
 TEST_F(MenuScreens, ThePressOnTheGasIsTheStartOfTheRace) {
@@ -178,6 +209,28 @@ TEST_F(MenuScreens, WhoHasTwoSavesChoosesWithBothInView) {
     player.Wait(1);
     EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 3456);
     EXPECT_GT(world.TimeScale(), 0) << "the game goes on";
+}
+
+TEST_F(MenuScreens, NewTermsAndVersionsLetHimFinishHisRace) {
+    Drive(1);
+    world.Service<Phone>().SetNext("RemoteValues.Fetch", R"(succeed {"TermsOfServiceVersion": 2, "MinimumAppVersion": "99.0"})");
+    RemoteConfiguration::Get().Refresh();
+    Drive(3);
+    EXPECT_FALSE(Game::ScreenManager()->IsAnyPopupOpen());
+
+    GoHome();
+    ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::TermsOfServicePopup); }));
+    player.Wait(0.7);
+    player.Press("TermsOfServicePopup/frame/frame/confirmButton");
+    ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::ConfirmPopup); }));
+    for (int i = 0; i < 2; ++i) {  // the store opens, and there is no way around it
+        player.Wait(0.7);
+        player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
+        ASSERT_TRUE(Waits(2, [&] { return player.IsSeen("PhonePage/sheet"); }));
+        player.Strike(Key::Escape);
+        ASSERT_TRUE(Waits(2, [&] { return !player.IsSeen("PhonePage/sheet"); }));
+        EXPECT_TRUE(IsOpen(PopupNames::ConfirmPopup));
+    }
 }
 
 TEST_F(MenuScreens, ArrowKeysDriveUntilTheyHaveChosenSomething) {

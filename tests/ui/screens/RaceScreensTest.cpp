@@ -350,6 +350,17 @@ TEST_F(RaceScreens, ReturnLeadsOnWhoeverDroveWithKeys) {
     EXPECT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::LevelSelect); }));
 }
 
+TEST_F(RaceScreens, ReturnLeadsOnWhoeverStillHoldsTheGas) {
+    player.Hands().Press(Key::Right);
+    player.Wait(1);
+    Stage().SetNormalCurrencyCollected(57);
+    Finish();
+    EXPECT_EQ(player.TextOf("coinsText"), "+57");
+    player.Strike(Key::Return);
+    EXPECT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::LevelSelect); }));
+    player.Hands().Release(Key::Right);
+}
+
 TEST_F(RaceScreens, ReturnLeadsOnAfterTheMouse) {
     player.Hands().Press(Key::Return);
     Drive(1);

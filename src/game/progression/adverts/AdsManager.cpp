@@ -25,6 +25,7 @@
 #include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/VorlaBackend.h"
+#include "platform/consent/ConsentManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -80,7 +81,6 @@ void AdsManager::OnPlatformInitialized() {
 }
 
 void AdsManager::ParseABTestData() {
-    VorlaAnalytics::ApplyABTestAttributes(GetObject().Name());
     const auto take = [](int32_t& value, const char* key) { value = VorlaAnalytics::GetABTestAttributeInt(key, value); };
     const auto takeFlag = [](bool& value, const char* key) { value = VorlaAnalytics::GetABTestAttributeBool(key, value); };
     take(m_numSessionsBeforeFirstInterstitial, "SessionsBeforeFirstAd");
@@ -162,6 +162,9 @@ const AdsManager::ZoneSettings* AdsManager::NeedZoneSettings(ZoneType zone, cons
     return settings;
 }
 
+bool AdsManager::HasAdverts() {
+    return !VorlaCore::IsDeviceTV() && !ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
+}
 bool AdsManager::IsAdShowing() { return !VorlaCore::IsDeviceTV() && VorlaAds::IsShowingAd(); }
 bool AdsManager::IsRewardedAdReadyToPlay() { return VorlaAds::IsRewardedVideoAvailable(); }
 bool AdsManager::IsInterstitialReadyToPlay() { return VorlaAds::IsInterstitialAvailable(); }
@@ -222,11 +225,13 @@ void AdsManager::InterstitialViewed() {
 
 // --- Gems for a video
 
-TimeSpan AdsManager::TimeToNextAd() const {
-    return TimeUtils::DailyWait(m_timeNextAdAvailable, Game::ServerTime());
+TimeSpan AdsManager::TimeToNextAd() {
+    const DateTime now = Game::ServerTime();
+    return Game::EndOfPause(m_timeNextAdAvailable, Later(now, m_w2eCooldownTime * 3600.0),
+                            [this](DateTime end) { SetW2ENextAdAvailableTime(end); }) - now;
 }
 
-bool AdsManager::IsW2EAvailable() const {
+bool AdsManager::IsW2EAvailable() {
     return m_w2eReward != 0 && VorlaBackend::IsConnected() && TimeToNextAd() <= TimeSpan();
 }
 
@@ -245,8 +250,14 @@ void AdsManager::CountW2EView() {
 
 // --- The popup after a race
 
-double AdsManager::SecondsUntilNextRewardPopup() const {
-    return (Later(m_timeForFirstPopup, m_rewardTimeBeforeRefresh) - UtcNow()).TotalSeconds();
+double AdsManager::SecondsUntilNextRewardPopup() {
+    const DateTime now = UtcNow();
+    const DateTime end = Game::EndOfPause(Later(m_timeForFirstPopup, m_rewardTimeBeforeRefresh),
+                                          Later(now, m_rewardTimeBeforeRefresh), [&](DateTime) {
+                                              m_timeForFirstPopup = now;
+                                              VorlaPlayerPrefs::SetString(k_firstPopup, FormatDate(now));
+                                          });
+    return (end - now).TotalSeconds();
 }
 
 bool AdsManager::CanShowTimeRewardPopup() {
@@ -276,9 +287,13 @@ void AdsManager::RewardPopupReset() {
     VorlaPlayerPrefs::SetInt(k_shownPopups, 0);
 }
 
-void AdsManager::ClaimRewardPopupOffline(int premiumCurrency, int carCurrency) {
+void AdsManager::GrantCoins(int quantity) {
     const Truck* truck = Game::Player()->LoadedTruck();
-    if (truck) Game::Currency()->AddToBalance({truck->CurrencyName(), carCurrency});
+    if (truck) Game::Currency()->AddToBalance({truck->CurrencyName(), quantity});
+}
+
+void AdsManager::ClaimRewardPopupOffline(int premiumCurrency, int carCurrency) {
+    GrantCoins(carCurrency);
     Game::Currency()->AddToBalance({Currency::k_premium, premiumCurrency});
 }
 
@@ -325,6 +340,41 @@ void AdsManager::DisplayIncentivizedAdRewardDialog(ZoneType zone, int rewardQuan
 }
 
 // --- A server that keeps count
+
+namespace {
+
+constexpr const char* k_adsEndPoint = "api/user/ads";
+
+auto LogFailure(const char* call) {
+    return [call](int statusCode, const std::string& message) {
+        VorlaLoggingController::LogError(FormatText("[Rewarded popup] {0} FAIL - Status Code: {1} - Error Message: {2}",
+                                                    {call, statusCode, message}));
+    };
+}
+
+}  // namespace
+
+void AdsManager::PostAdShownToServer() {
+    Game::NetworkRequest(k_adsEndPoint, ValueMap(), [this](const Value& answer) { ParseAdsResponse(answer); });
+}
+void AdsManager::GetAdFromServer() {
+    Game::NetworkRequest(k_adsEndPoint, {}, [this](const Value& answer) { ParseAdsResponse(answer); });
+}
+void AdsManager::PostQuestAdShownToServer() { Game::NetworkRequest("api/game/adquest", ValueMap()); }
+
+void AdsManager::PostRewardPopupShownToServer(int premiumCurrency, int carCurrency) {
+    const auto succeed = [=, this](const Value& answer) {
+        GrantCoins(carCurrency);
+        ParseRewardPopupResponse(answer);
+    };
+    Game::NetworkRequest("api/game/rewardedad", ValueMap{{"gems", premiumCurrency}}, succeed,
+                         LogFailure("PostRewardPopupShownToServer"));
+}
+void AdsManager::PostRewardPopupReset() {
+    Game::NetworkRequest("debug/api/user/rewardedad/resetcapperiod", ValueMap{{"adType", "gems"}},
+                         [this](const Value& answer) { ParseRewardPopupResponse(answer); },
+                         LogFailure("PostRewardPopupReset"));
+}
 
 void AdsManager::SetAdStateFromServer(const Value& answer) {
     ParseAdsResponse(answer);

@@ -33,6 +33,7 @@ public:
 
     static ZoneType StringToZoneType(std::string_view placement);  // the first one for unknown names
     static bool IsUserInitiatedAd(ZoneType zone);
+    static bool HasAdverts();  // none for children, nor on a television
     static bool IsAdShowing();
     static bool IsRewardedAdReadyToPlay();
     static bool IsInterstitialReadyToPlay();
@@ -46,8 +47,8 @@ public:
 
     // --- Gems for a video: so many in a row, then a pause
     Multicast<int> W2ERewardChanged;
-    bool IsW2EAvailable() const;
-    TimeSpan TimeToNextAd() const;  // not above 0: now
+    bool IsW2EAvailable();
+    TimeSpan TimeToNextAd();  // not above 0: now
     void SetW2ENextAdAvailableTime(DateTime time);
     void CountW2EView();
 
@@ -57,7 +58,7 @@ public:
     void OnRewardedAdPopupClosed();
     void RewardPopupReset();
     void ClaimRewardPopupOffline(int premiumCurrency, int carCurrency);
-    double SecondsUntilNextRewardPopup() const;
+    double SecondsUntilNextRewardPopup();
 
     // --- Who bought something sees fewer
     static bool IsAdZoneSuppressed(ZoneType zone);
@@ -67,6 +68,13 @@ public:
     void ParseABTestData();
     void ParseAdsConfig(const Value& config);  // throws TypeError, and then keeps what it had
     void SetAdStateFromServer(const Value& answer);
+
+    // --- What a server hears and tells: see Game::NetworkRequest
+    void PostAdShownToServer();
+    void GetAdFromServer();
+    void PostQuestAdShownToServer();
+    void PostRewardPopupShownToServer(int premiumCurrency, int carCurrency);  // it pays the gems, and we the coins
+    void PostRewardPopupReset();
 
     void OnIncentivePerformed(const std::string& placement, int quantity);
     static void DisplayIncentivizedAdRewardDialog(ZoneType zone, int rewardQuantity);
@@ -100,6 +108,7 @@ private:
     void RestoreStoredState();
     void ParseAdsResponse(const Value& answer);
     void ParseRewardPopupResponse(const Value& answer);
+    static void GrantCoins(int quantity);
 
     DateTime m_timeNextAdAvailable, m_timeSinceLastInterstitial, m_timeForFirstPopup;
     int32_t m_racesSinceLastInterstitial = 0;  // finished in this session when it came

@@ -84,19 +84,27 @@ void GiftManager::SetTimeNextConsecutiveGiftAvailable(DateTime time) {
 
 // --- What is due
 
-TimeSpan GiftManager::TimeToNextGift() const {
-    return TimeUtils::DailyWait(m_timeNextGiftAvailable, Game::ServerTime());
+DateTime GiftManager::TimeNextGiftAvailable() {
+    return Game::EndOfPause(m_timeNextGiftAvailable, TimeUtils::NextDay(Game::ServerTime()),
+                            [this](DateTime end) { SetTimeNextGiftAvailable(end); });
 }
-TimeSpan GiftManager::TimeToNextConsecutiveGift() const {
-    return TimeUtils::DailyWait(m_timeNextConsecutiveGiftAvailable, Game::ServerTime());
+DateTime GiftManager::TimeNextConsecutiveGiftAvailable() {
+    return Game::EndOfPause(m_timeNextConsecutiveGiftAvailable, NextConsecutiveGift(),
+                            [this](DateTime end) { SetTimeNextConsecutiveGiftAvailable(end); });
+}
+DateTime GiftManager::NextConsecutiveGift() const {
+    return Game::ServerTime() + TimeSpan::FromHours(m_consecutiveCooldown);
 }
 
-bool GiftManager::IsGiftAvailable() const {
+TimeSpan GiftManager::TimeToNextGift() { return TimeNextGiftAvailable() - Game::ServerTime(); }
+TimeSpan GiftManager::TimeToNextConsecutiveGift() { return TimeNextConsecutiveGiftAvailable() - Game::ServerTime(); }
+
+bool GiftManager::IsGiftAvailable() {
     return m_nextGift && m_nextGift->IsValidGift() && VorlaBackend::IsConnected() &&
            TimeToNextConsecutiveGift() <= TimeSpan();
 }
 
-const LootBundle* GiftManager::CurrentGift() const {
+const LootBundle* GiftManager::CurrentGift() {
     const auto given = [](const std::optional<LootBundle>& gift) { return gift ? &*gift : nullptr; };
     if (TimeToNextGift() <= TimeSpan()) return given(m_nextGift);
     return TimeToNextConsecutiveGift() <= TimeSpan() ? given(m_nextConsecutiveGift) : nullptr;
@@ -107,8 +115,7 @@ void GiftManager::RedeemGiftOffline(bool isDoubled, const Completion& onComplete
         const SavedAsOne together;  // the gems, and when the next ones come
         const int multiplier = isDoubled ? 2 : 1;
         const auto waitForNext = [this] {
-            const DateTime next = Game::ServerTime() + TimeSpan::FromHours(m_consecutiveCooldown);
-            SetTimeNextConsecutiveGiftAvailable(std::min(next, m_timeNextGiftAvailable));
+            SetTimeNextConsecutiveGiftAvailable(std::min(NextConsecutiveGift(), m_timeNextGiftAvailable));
         };
         if (TimeToNextGift() <= TimeSpan()) {
             Grant(m_nextGift, multiplier);
@@ -133,13 +140,28 @@ void GiftManager::Grant(const std::optional<LootBundle>& gift, int multiplier) {
 // --- With a server
 
 void GiftManager::PostGiftShownToServer(bool isDoubled, const Completion& onComplete) {
-    Game::NetworkRequest("api/game/dailygift");
-    VorlaLoggingController::LogError(std::string("GiftManager] - Error when posting to award the gift, doubled = '") +
-                                     (isDoubled ? "True" : "False") + "'.");
-    if (onComplete) onComplete(false);
+    constexpr int k_maxServerRetriesBeforeFailure = 3;
+    const auto complete = [onComplete](bool isDone) {
+        if (onComplete) onComplete(isDone);
+    };
+    const auto succeed = [=, this](const Value& answer) {
+        ParseGiftResponse(answer);
+        complete(true);
+    };
+    const auto fail = [=](int, const std::string&) {
+        VorlaLoggingController::LogError(
+            std::string("GiftManager] - Error when posting to award the gift, doubled = '") +
+            (isDoubled ? "True" : "False") + "'.");
+        complete(false);
+    };
+    const bool isSent = Game::NetworkRequest("api/game/dailygift", ValueMap{{"doubled", isDoubled}}, succeed, fail,
+                                             false, k_maxServerRetriesBeforeFailure);
+    if (!isSent) fail(0, "");
 }
 
-void GiftManager::GetGiftFromServer() { Game::NetworkRequest("api/user/dailygift"); }
+void GiftManager::GetGiftFromServer() {
+    Game::NetworkRequest("api/user/dailygift", {}, [this](const Value& answer) { ParseGiftResponse(answer); });
+}
 
 void GiftManager::ParseGiftResponse(const Value& response) {
     const Value& gift = response["dailyGift"];

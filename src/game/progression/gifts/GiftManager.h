@@ -22,20 +22,20 @@ public:
     void SetupServerlessGiftManager();  // again whenever remote values arrive
     void ApplyLatestABTestData() {}     // it hears of them itself
 
-    TimeSpan TimeToNextGift() const;  // the daily one; 0 or less when it is due
-    TimeSpan TimeToNextConsecutiveGift() const;
-    DateTime TimeNextGiftAvailable() const { return m_timeNextGiftAvailable; }
-    DateTime TimeNextConsecutiveGiftAvailable() const { return m_timeNextConsecutiveGiftAvailable; }
+    TimeSpan TimeToNextGift();  // the daily one; 0 or less when it is due
+    TimeSpan TimeToNextConsecutiveGift();
+    DateTime TimeNextGiftAvailable();
+    DateTime TimeNextConsecutiveGiftAvailable();
     void SetTimeNextGiftAvailable(DateTime time);
     void SetTimeNextConsecutiveGiftAvailable(DateTime time);
 
-    bool IsGiftAvailable() const;
-    const LootBundle* CurrentGift() const;  // the due one, the daily first; null when there is none
+    bool IsGiftAvailable();
+    const LootBundle* CurrentGift();  // the due one, the daily first; null when there is none
     void RedeemGiftOffline(bool isDoubled, const Completion& onComplete);
 
-    // --- With a server, which this game has not
+    // --- With a server: see Game::NetworkRequest
     void PostGiftShownToServer(bool isDoubled, const Completion& onComplete);
-    static void GetGiftFromServer();
+    void GetGiftFromServer();
     void SetGiftStateFromServer(const Value& response) { ParseGiftResponse(response); }
     void ParseGiftResponse(const Value& response);
 
@@ -43,6 +43,7 @@ public:
     void OnWake() override;
 
 private:
+    DateTime NextConsecutiveGift() const;  // after one that is claimed now
     void Grant(const std::optional<LootBundle>& gift, int multiplier);
 
     DateTime m_timeNextGiftAvailable, m_timeNextConsecutiveGiftAvailable;

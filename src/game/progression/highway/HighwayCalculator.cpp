@@ -234,13 +234,20 @@ Value HighwayCalculator::StoredState() const {
     return m_currentState ? ParseJson(ToJson(ToValue(*m_currentState))) : Value();
 }
 
-DateTime HighwayCalculator::ResetTime() const {
+DateTime HighwayCalculator::ResetTime() {
     if (!m_currentState) return {};
     const HighwayState& state = m_currentState->state;
-    return ParseServerDate(state.timeStarted).value_or(UtcNow()) + TimeSpan::FromSeconds(state.cooldownTime / 1000.0);
+    const TimeSpan cooldown = TimeSpan::FromSeconds(state.cooldownTime / 1000.0);
+    const DateTime now = Game::ServerTime();
+    const DateTime started = ParseServerDate(state.timeStarted).value_or(now + cooldown);  // unreadable: it begins now
+    return Game::EndOfPause(started + cooldown, now + cooldown, [&](DateTime) {
+        HighwayResponse run = *m_currentState;
+        run.state.timeStarted = FormatServerDate(now);
+        SaveState(std::move(run));
+    });
 }
 
-bool HighwayCalculator::NeedsReset() const {
+bool HighwayCalculator::NeedsReset() {
     return m_currentState && m_currentState->state.ended && Game::ServerTime() >= ResetTime();
 }
 

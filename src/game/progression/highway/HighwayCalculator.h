@@ -61,8 +61,8 @@ public:
     HighwayCalculator();
 
     bool HasCurrentState() const { return m_currentState.has_value(); }
-    DateTime ResetTime() const;
-    bool NeedsReset() const;
+    DateTime ResetTime();
+    bool NeedsReset();
 
     Value StoredState() const;  // none when there is none
     // The run after what was asked, or none when no mile could be drawn: then nothing has changed.

@@ -7,7 +7,6 @@
 #include "engine/render/Sprite.h"
 #include "engine/scene/Template.h"
 #include "engine/scene/World.h"
-#include "foundation/TimeUtils.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/highway/HighwayCalculator.h"
@@ -141,8 +140,10 @@ bool HighwayManager::IsEnded() {
     return m_state.ended;
 }
 
-TimeSpan HighwayManager::TimeToNextH2W() const {
-    return m_state.ended ? TimeUtils::DailyWait(m_state.timeNext, Game::ServerTime()) : TimeSpan();
+TimeSpan HighwayManager::TimeToNextH2W() {
+    if (!m_state.ended) return {};
+    m_state.timeNext = m_calculator->ResetTime();
+    return m_state.timeNext - Game::ServerTime();
 }
 
 void HighwayManager::SetIsUnderAge(bool isUnderAge) {
@@ -167,6 +168,7 @@ void HighwayManager::OnPermissionGranted() {
     if (auto* collector = AnalyticsCollector::Get()) collector->HighwayPermissionGranted();
 }
 void HighwayManager::OnPermissionRequired() {
+    SetHasParentalPermission(false);  // a parent may have taken it back
     if (auto* collector = AnalyticsCollector::Get()) collector->HighwayPermissionRequired();
 }
 
@@ -249,6 +251,10 @@ void HighwayManager::Abandon() {
     Game::QuestManager()->ApplyH2WPlayed();
     SetHasFlippedLatest(false);
     ReportEnd(false);
+}
+
+void HighwayManager::Fail(int statusCode, const std::string& /*response*/) {
+    VorlaLoggingController::LogError("error " + std::to_string(statusCode));
 }
 
 void HighwayManager::ReportEnd(bool isBanked) const {

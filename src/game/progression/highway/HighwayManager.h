@@ -63,12 +63,12 @@ public:
     bool IsUnlocked() const;
     bool ShowUnlocked() const;  // whether to tell that it has opened
     bool IsEnded();
-    TimeSpan TimeToNextH2W() const;  // below zero when it is due
-    bool EnableABTest = false;       // children may play without being allowed to
+    TimeSpan TimeToNextH2W();   // below zero when it is due
+    bool EnableABTest = false;  // children may play without being allowed to
     bool m_isUnderAge = false, m_hasParentalPermission = false;
     bool IsUnderAge() const { return m_isUnderAge; }
     void SetIsUnderAge(bool isUnderAge);
-    bool HasParentalPermission() const { return m_hasParentalPermission; }
+    bool HasParentalPermission() const override { return m_hasParentalPermission; }
     void SetHasParentalPermission(bool hasPermission);
 
     // For those who ask his parents
@@ -90,6 +90,7 @@ public:
     void BankPrizes();
     void BankLastPrizes();  // with that of the present mile: at the end of the road
     void Abandon();
+    static void Fail(int statusCode, const std::string& response);  // for a server that refuses one of them
 
     void ApplyLatestABTestData();
     void RenderDebug();

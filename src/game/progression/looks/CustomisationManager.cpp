@@ -15,6 +15,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/VorlaSaveManager.h"
 
 COMPONENT(CustomisationManager)
 
@@ -194,9 +195,19 @@ void CustomisationManager::ShowAndSelect(const CustomisationItem& item, int inde
     Worn& worn = WornIn(item.m_category);
     worn.selected = item;
     worn.selectedIndex = index;
+    ShowOnPlinth(item);
+}
+
+void CustomisationManager::ShowOnPlinth(const CustomisationItem& item) {
     const RenderTextureArea* area = Game::RenderTextureArea();
     TruckController* shown = area ? area->VehicleTruckController() : nullptr;
     if (shown && Previewed()) shown->EquipItem(Previewed()->Type(), item);
+}
+
+void CustomisationManager::ShowSelectedItems() const {
+    for (const Worn& worn : m_worn) {
+        if (worn.selected) ShowOnPlinth(*worn.selected);
+    }
 }
 
 void CustomisationManager::EquipItem(const CustomisationItem& item) {
@@ -272,6 +283,7 @@ void CustomisationManager::SendCustomisationChanges(const std::function<void()>&
             SetEquippedID(*truck, item);
             reported.push_back(&item);
         }
+        VorlaSaveManager::SaveLocal();
         if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) collector->CustomisedVehicle(truck->Name(), false, reported);
     }
     onComplete();

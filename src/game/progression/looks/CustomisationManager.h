@@ -66,6 +66,7 @@ public:
     void UpdatedSelectedItem(Category category);
     void SelectEquippedItem(Category category);
     void SelectEquippedItems();
+    void ShowSelectedItems() const;  // on the truck on the plinth, which something else has dressed in between
     bool IsSelectedItemUnlocked(Category category) const;
     void RemoveSelectedItems();
     bool HasUnsentCustomisationChanges() const;
@@ -95,6 +96,7 @@ private:
     int GetMultiplier(Category category, const Truck& truck, bool pending, bool preview) const;
     void BuyItemLocal(const CustomisationItem& item, const std::string& truckName);
     void ShowAndSelect(const CustomisationItem& item, int index);
+    static void ShowOnPlinth(const CustomisationItem& item);
     static void SetEquippedID(Truck& truck, const CustomisationItem& item);
 
     void WearWhatServerSays(const ResponseHelper& worn);

@@ -10,6 +10,7 @@
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
+#include "platform/backend/VorlaBackend.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
 COMPONENT(Currency)
@@ -60,6 +61,9 @@ void Currency::Subscribe() {
 void Currency::OnPlatformInitialized() {
     VorlaCurrency::Get()->CurrencyBalanceChanged.Add(
         this, [this](const std::string& name, int32_t balance, int32_t) { OnCurrencyBalanceChanged(name, balance); });
+    VorlaCurrency::Get()->CurrencyEarnedOrSpent.Add(this, [this](const std::string& name, int32_t change) {
+        if (name == k_premium) OnGemsEarnedOrSpent(change);
+    });
     if (auto* notifications = VorlaNotifications::Get()) {
         notifications->NotificationReceived.Add(
             this, [this](const VorlaNotifications::Parameters& data) { OnNotificationReceived(data); });
@@ -197,7 +201,7 @@ bool Currency::RemoveFromBalance(const Amount& amount, PurchaseType purchaseType
     return isPaid;
 }
 
-// --- Without a server
+// --- What a server hears
 
 int32_t Currency::OfflineCurrencyClaimed() { return VorlaPlayerPrefs::GetInt(k_offlineCurrencyClaimedKey); }
 void Currency::SetOfflineCurrencyClaimed(int32_t quantity) {
@@ -210,15 +214,65 @@ void Currency::SetOfflineCurrencySpent(int32_t quantity) {
 
 void Currency::ClaimOfflineCurrency(int32_t quantity) {
     AddToBalance({k_premium, quantity}, false);
-    SetOfflineCurrencyClaimed(OfflineCurrencyClaimed() + quantity);
 }
 
 void Currency::SpendOfflineCurrency(const Amount& amount, PurchaseType purchaseType, const std::string& item,
                                     bool logAnalytics) {
-    if (!RemoveFromBalance(amount, purchaseType, item, logAnalytics)) return;
-    SetOfflineCurrencySpent(OfflineCurrencySpent() + amount.Quantity());
-    Game::NetworkRequest("api/user/spendofflinecurrency");
-    VorlaSaveManager::SaveLocal();
+    if (RemoveFromBalance(amount, purchaseType, item, logAnalytics)) VorlaSaveManager::SaveLocal();
+}
+
+void Currency::OnGemsEarnedOrSpent(int32_t change) {
+    if (change > 0) SetOfflineCurrencyClaimed(OfflineCurrencyClaimed() + change);
+    if (change < 0) SetOfflineCurrencySpent(OfflineCurrencySpent() - change);
+    TellServer();
+}
+
+// The server counts all gems ever claimed, but only adds up what it is told of spent ones. So the next of those wait
+// until it has answered.
+void Currency::TellServer() {
+    if (!VorlaBackend::IsLoggedIn()) return;  // the log-in brings us back here
+    constexpr int k_maxRetries = 10;
+    const int32_t claimed = OfflineCurrencyClaimed(), spent = OfflineCurrencySpent();
+    if (std::exchange(m_claimTold, claimed) != claimed) {
+        Game::NetworkRequest("api/user/claimofflinecurrency", ValueMap{{"currency", claimed}}, {},
+                             [this](int, const std::string&) { m_claimTold = -1; }, true, k_maxRetries);
+    }
+    if (spent == 0 || m_isTellingSpent) return;
+    const auto succeed = [this, spent](const Value&) {
+        m_isTellingSpent = false;
+        SetOfflineCurrencySpent(OfflineCurrencySpent() - spent);
+        TellServer();
+    };
+    m_isTellingSpent =
+        Game::NetworkRequest("api/user/spendofflinecurrency", ValueMap{{"currency", spent}}, succeed,
+                             [this](int, const std::string&) { m_isTellingSpent = false; }, false, k_maxRetries);
+}
+
+void Currency::TakeGemsFromServer(int32_t balance, int32_t claimed) {
+    const int64_t unheard = std::max(0, OfflineCurrencyClaimed() - claimed) - int64_t{OfflineCurrencySpent()};
+    SetBalance(k_premium, static_cast<int32_t>(std::clamp<int64_t>(balance + unheard, 0, m_maxCurrency)));
+    if (claimed > OfflineCurrencyClaimed()) SetOfflineCurrencyClaimed(claimed);
+    TellServer();
+}
+
+void Currency::DebugNetworkChangeCurrency(std::string_view name, int32_t delta,
+                                          const std::function<void(bool)>& completion) {
+    bool& isRequested = m_debugNetworkCurrencyChangeRequested[std::string(name)];
+    if (isRequested || !IsServerControlled(name)) return;
+    const ValueMap payload{{"stats", ValueList{std::string(ServerName(name))}},
+                           {"deltas", ValueList{std::max(delta, -GetBalance(name))}}};
+    const auto end = [&isRequested, completion](bool isDone) {
+        isRequested = false;
+        if (completion) completion(isDone);
+    };
+    const auto fail = [end](int statusCode, const std::string& message) {
+        end(false);
+        LogError(FormatText("Currency:DebugNetworkChangeCurrency - Status Code: {0} - Error Message: {1}",
+                            {statusCode, message}));
+    };
+    isRequested = true;  // the answer may come inside the call
+    if (!Game::NetworkRequest("debug/api/user/forceupgrade", payload, [end](const Value&) { end(true); }, fail, true))
+        isRequested = false;
 }
 
 void Currency::SpendInRun(const Amount& amount, PurchaseType purchaseType, const std::string& item) {

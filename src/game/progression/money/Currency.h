@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -109,7 +110,7 @@ public:
     bool RemoveFromBalance(const Amount& amount, PurchaseType purchaseType, const std::string& item,
                            bool logAnalytics = true);
 
-    // Gems given and spent without a server, told to it later.
+    // Gems are earned and spent here. A server is told how many; until it knows, its balance is behind ours.
     void ClaimOfflineCurrency(int32_t quantity);
     void SpendOfflineCurrency(const Amount& amount, PurchaseType purchaseType, const std::string& item,
                               bool logAnalytics = true);
@@ -125,6 +126,9 @@ public:
     static void SetOfflineCurrencyClaimed(int32_t quantity);
     static int32_t OfflineCurrencySpent();
     static void SetOfflineCurrencySpent(int32_t quantity);
+    void TakeGemsFromServer(int32_t balance, int32_t claimed);
+    // Asks the server for more or fewer, never for less than nothing. One at a time for each currency.
+    void DebugNetworkChangeCurrency(std::string_view name, int32_t delta, const std::function<void(bool)>& completion);
 
     void RenderDebug();
 
@@ -138,4 +142,10 @@ private:
     void OnNotificationReceived(const VorlaNotifications::Parameters& data);
     void GiveBackSpentInRun();
     void HandOverAllPromised();
+    void OnGemsEarnedOrSpent(int32_t change);
+    void TellServer();
+
+    int32_t m_claimTold = -1;  // the server has heard of it, or is about to
+    bool m_isTellingSpent = false;
+    std::map<std::string, bool, std::less<>> m_debugNetworkCurrencyChangeRequested;
 };

@@ -109,7 +109,11 @@ void LocalPlayerOfferRequests::SaveReceipts(const PlayerOffers::Receipts& receip
 
 NetworkPlayerOfferRequests::NetworkPlayerOfferRequests(PlayerOffers& offers, Send send)
     : m_offers(offers), m_send(std::move(send)) {
-    if (!m_send) m_send = [](const Request& request) { return Game::NetworkRequest(request.endPoint); };
+    if (m_send) return;
+    m_send = [](const Request& request) {
+        return Game::NetworkRequest(request.endPoint, request.payload, request.onSuccess, request.onFailure,
+                                    request.isQuiet, request.maxRetries);
+    };
 }
 
 namespace {

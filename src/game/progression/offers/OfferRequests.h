@@ -31,7 +31,7 @@ private:
     PlayerOffers& m_offers;
 };
 
-// A server that keeps the offers. The game has none, so nothing installs this.
+// A server that keeps the offers. The game ships without one, so nothing installs this.
 class NetworkPlayerOfferRequests final : public IPlayerOfferRequests {
 public:
     struct Request {

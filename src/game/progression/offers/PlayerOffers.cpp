@@ -96,6 +96,17 @@ void PlayerOffers::Subscribe() {
             Log::LogError("PlayerOffers:OnOfferTrigger expected to receive an OfferData!");
     });
     SubscribeTo(UIEventCode::Offer_Claim, [this](const EnumValue&, const Value& parameter) { OnClaim(parameter); });
+
+    // A server's news
+    SubscribeTo(GameEventCode::Network_BootSyncComplete, [this] { m_playerOfferRequests->RequestReceipts(); });
+    SubscribeTo(GameEventCode::Network_ReceivedOffers, [this](const EnumValue&, const Value& offers) {
+        if (offers.IsList()) return ReceiveOffers(*offers.List());
+        Log::LogError("PlayerOffers:OnNetworkReceivedOffers expected to receive a List<object>!");
+    });
+    SubscribeTo(GameEventCode::Network_ReceivedOfferReceipts, [this](const EnumValue&, const Value& receipts) {
+        if (receipts.IsList()) return ReceiveOfferReceipts(*receipts.List());
+        Log::LogError("PlayerOffers:OnNetworkReceivedOfferReceipts expected to receive a List<object>!");
+    });
 }
 
 void PlayerOffers::OnClaim(const Value& parameter) {

@@ -11,6 +11,7 @@
 #include "foundation/TimeUtils.h"
 #include "game/shell/Game.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/analytics/RemoteConfiguration.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/core/VorlaCore.h"
@@ -106,15 +107,29 @@ void QuestManager::InspectorCreateQuestList() {
 
 // --- The day
 
+DateTime QuestManager::RefreshTime() {
+    return Game::EndOfPause(m_refreshTime, TimeUtils::NextDay(UtcNow()), [this](DateTime end) {
+        m_refreshTime = end;
+        if (m_questsActive >= 0) SaveQuests();
+    });
+}
+bool QuestManager::IsDayOver() { return m_questsActive >= 0 && UtcNow() >= RefreshTime(); }
+
 void QuestManager::SyncOrRefreshQuests() {
-    if (m_questsActive > 0 && UtcNow() >= m_refreshTime)
+    if (IsDayOver())
         RefreshQuests();
     else
         SyncQuests();
 }
 
+// The new day's quests stand in values that may not have come yet. Without an answer the last ones must do.
 void QuestManager::RefreshIfDue() {
-    if (m_questsActive > 0 && UtcNow() >= m_refreshTime) RefreshQuests();
+    if (!IsDayOver()) return;
+    RemoteConfiguration& values = RemoteConfiguration::Get();
+    if (std::exchange(m_configurationAskedFor, m_refreshTime) != m_refreshTime)
+        values.Fetch();
+    else if (!values.IsFetching())
+        RefreshQuests();
 }
 
 void QuestManager::RefreshQuests() {
@@ -290,5 +305,11 @@ void QuestManager::FailClaimQuest() { FailGetQuests(); }
 
 // --- For developers
 
-// Only a server can do it.
-void QuestManager::DebugCompleteQuest() { Game::NetworkRequest("debug/api/user/forcecompletequest"); }
+void QuestManager::DebugCompleteQuest(const std::string& questId) {
+    Game::NetworkRequest("debug/api/user/forcecompletequest", ValueMap{{"questId", questId}}, {},
+                         [this](int, const std::string&) {
+                             VorlaLoggingController::LogError("[QuestManager] Quest debug server call failed! Please "
+                                                              "consult log for error detail.");
+                             FailGetQuests();
+                         });
+}

@@ -81,7 +81,7 @@ public:
     void ApplyLatestABTestData() {}                  // it hears of them itself
 
     const Quests& CurrentQuests() const { return m_currentQuestList; }
-    DateTime RefreshTime() const { return m_refreshTime; }  // compared with the UTC clock
+    DateTime RefreshTime();  // compared with the UTC clock
 
     // --- Progress
     void ApplyCoinsCollected(int coins);
@@ -102,7 +102,7 @@ public:
     void FailClaimQuest();
     void RenderDebug();
     void DebugRefreshQuests() { RefreshQuests(); }
-    static void DebugCompleteQuest();
+    void DebugCompleteQuest(const std::string& questId);  // only a server can do it
 
     QuestManager();
     void OnWake() override;
@@ -120,12 +120,13 @@ private:
         int added = 0, updated = 0, removed = 0;
     };
     Rebuilt JoinWithTable();
+    bool IsDayOver();
     void AddProgress(Quest& quest, int amount);
     void TellStatesChanged() const;
 
     int32_t m_questsActive = -1;  // nothing known yet
     int32_t m_questsComplete = 0, m_questsClaimed = 0;
-    DateTime m_refreshTime;
+    DateTime m_refreshTime, m_configurationAskedFor;  // the latter as it was when that was asked for
     Quests m_currentQuestList;
     std::shared_ptr<Quest> m_currentMetaQuest;  // not in the list
     bool m_isRefreshingQuests = false;          // the list that is read comes from afar

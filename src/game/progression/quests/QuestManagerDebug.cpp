@@ -15,7 +15,7 @@ void QuestManager::RenderDebug() {
         gui.Label(VorlaCore::LocaliseFormat(quest->data.description, {quest->actualGoal}));
         const QuestState state = GetQuestState(*quest);
         gui.Label(state == QuestState::Active ? "ACTIVE" : state == QuestState::Complete ? "COMPLETE" : "CLAIMED");
-        if (state == QuestState::Active && gui.Button("Force complete")) DebugCompleteQuest();
+        if (state == QuestState::Active && gui.Button("Force complete")) DebugCompleteQuest(quest->data.questId);
         gui.EndRow();
     }
     if (gui.Button("Force refresh quests")) RefreshQuests();

@@ -171,7 +171,7 @@ std::optional<DateTime> StuntTracker::UnlockTime() {
     const std::string text = FromBase64(stored).value_or(stored);
     if (std::optional<DateTime> time = ParseDate(text)) {
         time->kind = DateTime::Kind::Utc;
-        return time;
+        return Game::EndOfPause(*time, LockedFromNow(), [this](DateTime end) { SetUnlockTime(end); });
     }
     VorlaLoggingController::LogError("[StuntTracker] - Stunt Lock Start Time string '" + text +
                                      "' is not a valid date time value so may have been tampered with.");
@@ -186,8 +186,9 @@ void StuntTracker::SetUnlockTime(const std::optional<DateTime>& time) {
 
 void StuntTracker::UnlockNow() { VorlaPlayerPrefs::DeleteKey(k_unlockTimeKey); }
 
+DateTime StuntTracker::LockedFromNow() const { return UtcNow() + TimeSpan::FromHours(m_lockTimeHours); }
 void StuntTracker::ResetUnlockTime() {
-    SetUnlockTime(UtcNow() + TimeSpan::FromHours(m_lockTimeHours));
+    SetUnlockTime(LockedFromNow());
     SetCurrentChestRaceNum(0);
 }
 

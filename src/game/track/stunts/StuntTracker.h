@@ -90,6 +90,7 @@ public:
     void OnFrame() override;
 
 private:
+    DateTime LockedFromNow() const;
     void OpenWhenDue();
     const TruckController* WatchedTruck() const;  // none when nothing it does counts
     void TrackAir(bool isGrounded, float seconds);

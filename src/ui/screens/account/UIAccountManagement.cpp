@@ -2,16 +2,11 @@
 
 #include "engine/base/Text.h"
 #include "engine/input/Input.h"
-#include "game/ghosts/Leaderboard.h"
-#include "game/ghosts/ReplayManager.h"
-#include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "platform/backend/ICloudProfileManager.h"
 #include "platform/backend/LoginManager.h"
-#include "platform/backend/VorlaBackend_RESTAPI.h"
+#include "platform/core/DeletedAccount.h"
 #include "platform/core/VorlaCore.h"
-#include "platform/prefs/EnginePrefs.h"
-#include "platform/save/VorlaSaveManager.h"
 #include "platform/social/VorlaSocial.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/framework/VorlaText.h"
@@ -97,6 +92,7 @@ void UIAccountManagement::DeleteAccount(bool isAllowed) {
             });
         });
     data.m_confirmButtonText = Keys::BUTTON_CONFIRM;
+    data.m_isOnPurpose = true;
     VorlaScreenManager::OpenPopup(PopupNames::AccountDeletionConfirmPopup, data);
 }
 
@@ -125,14 +121,6 @@ void UIAccountManagement::SendDeleteAccountRequest() {
         [this](int, const std::string&) { DeleteAccount(false); }, k_maxRetries);
 }
 
-void UIAccountManagement::DeleteLocalData() {
-    VorlaBackend_RESTAPI::DeleteTokens();
-    VorlaSaveManager::ResetLocal(Game::k_saveName, true);
-    VorlaPlayerPrefs::DeleteAll(true);
-    EnginePrefs::Get().DeleteAll();
-    if (Game::ReplayManager()) Game::ReplayManager()->ClearReplays();
-    Leaderboard::DeleteAllSaves();
-    AnalyticsCollector::ClearStats();
-}
+void UIAccountManagement::DeleteLocalData() { DeletedAccount::Mark(); }
 
 void UIAccountManagement::RebootApp() { GetWorld().AskToQuit(); }

@@ -17,6 +17,7 @@ public:
     void OnDataReceived(T& data) override {
         VorlaPopupBase<T>::OnDataReceived(data);
         if (m_confirmText) m_confirmText->SetLocalisationKey(data.m_confirmButtonText);
+        if (m_confirmButton) m_confirmButton->m_isOnPurpose = data.m_isOnPurpose;
         if (m_cancelButton) m_cancelButton->GetObject().SetActive(!data.m_isOneButton);
         if (m_cancelText && !data.m_isOneButton) m_cancelText->SetLocalisationKey(data.m_cancelButtonText);
         const bool canClose = !data.m_isOneButton && data.m_showCloseButton;
@@ -54,11 +55,12 @@ public:
     }
 
     Ref<VorlaText> m_confirmText, m_cancelText;
-    Ref<VorlaButton> m_cancelButton, m_closeButton;
+    Ref<VorlaButton> m_confirmButton, m_cancelButton, m_closeButton;
     Ref<class CanvasGroup> m_closeButtonCanvasGroup;
-    FIELDS_AFTER(VorlaPopupBase<T>, m_confirmText, m_cancelText, m_cancelButton, m_closeButton,
+    FIELDS_AFTER(VorlaPopupBase<T>, m_confirmText, m_cancelText, m_confirmButton, m_cancelButton, m_closeButton,
                  m_closeButtonCanvasGroup)
     MARKS({"m_confirmText", FieldMark::Optional}, {"m_cancelText", FieldMark::Optional},
+          {"m_confirmButton", FieldMark::Optional},
           {"m_cancelButton", FieldMark::Optional}, {"m_closeButton", FieldMark::Optional},
           {"m_closeButtonCanvasGroup", FieldMark::Optional})
 };
@@ -73,7 +75,9 @@ struct UIConfirmBuyPopupData : UIConfirmPopupData {
     template <class Title, class Body>
     UIConfirmBuyPopupData(Currency::Amount amount, Title title, Body body, Action confirm = {}, Action cancel = {})
         : UIConfirmPopupData(std::move(title), std::move(body), std::move(confirm), std::move(cancel)),
-          m_amount(std::move(amount)) {}
+          m_amount(std::move(amount)) {
+        m_isOnPurpose = true;
+    }
     Currency::Amount m_amount;
     FIELDS_AFTER(UIConfirmPopupData, m_amount)
 };

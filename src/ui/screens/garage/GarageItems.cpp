@@ -82,7 +82,8 @@ void UICustomisationButton::UpdateButton() {
     m_thumbnail->SetSprite(m_item->Thumbnail());
     m_locked->SetActive(!isOwned);
     m_costObject->SetActive(!isOwned);
-    m_signPost->SetActive(isOwned && !looks->HasItemBeenHighlighted(*m_item));
+    auto* panel = GetObject().FindInParents<UICustomisationPanel>();
+    m_signPost->SetActive(isOwned && panel && panel->IsNew(*m_item));
     GetObject().SetName(EnumName(m_category) + m_item->m_assetID + "Btn" + std::to_string(m_index));
 }
 
@@ -113,7 +114,21 @@ int UICustomisationPanel::ItemCount() const {
 
 void UICustomisationPanel::OnWillTransitionIn() {
     ScreenTransitionListener::OnWillTransitionIn();
+    m_newItems.clear();
     SetRowCount(ItemCount());
+}
+
+// Its tab was pressed: now that they are seen, they say what is new.
+void UICustomisationPanel::OnEnable() {
+    ScreenTransitionListener::OnEnable();
+    UpdateButtons();
+}
+
+bool UICustomisationPanel::IsNew(const CustomisationItem& item) {
+    const auto* garage = GetObject().FindInParents<UIVehicleSelectScreen>();
+    if (!GetObject().IsActiveInHierarchy() || !garage || !garage->IsOpen()) return false;
+    if (!Game::CustomisationManager()->HasItemBeenHighlighted(item)) m_newItems.insert(item.m_itemGUID);
+    return m_newItems.contains(item.m_itemGUID);
 }
 
 void UICustomisationPanel::SetRowCount(int itemCount) { m_scrollRect->SetCellCount(itemCount); }

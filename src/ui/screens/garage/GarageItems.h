@@ -1,6 +1,8 @@
 #pragma once
 
 #include <optional>
+#include <set>
+#include <string>
 
 #include "game/progression/looks/CustomisationItem.h"
 #include "ui/framework/ScreenTransitionListener.h"
@@ -52,11 +54,13 @@ private:
 // The list on one of the tabs with looks.
 class UICustomisationPanel : public ScreenTransitionListener {
 public:
+    void OnEnable() override;
     void OnWillTransitionIn() override;
     void SetRowCount(int itemCount);
     void Reset();  // to its start, with what the truck has now
     void UpdateButtons();
     void ShowSelection();
+    bool IsNew(const CustomisationItem& item);  // as long as the garage stays open
 
     Ref<VorlaScrollRect> m_scrollRect;
     FIELDS_AFTER(ScreenTransitionListener, m_scrollRect)
@@ -65,4 +69,6 @@ private:
     template <class F>
     void EachButton(const F& call);
     int ItemCount() const;
+
+    std::set<std::string> m_newItems;  // by id, once they were seen: the manager tells only once
 };

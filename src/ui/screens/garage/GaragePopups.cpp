@@ -5,6 +5,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/scene/World.h"
 #include "engine/ui/UIImage.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/presentation/RenderTextureArea.h"
 #include "game/progression/highway/HighwayManager.h"
 #include "game/progression/money/Currency.h"
@@ -53,9 +54,27 @@ void GoOnAfterUnlock(const StageInfo* stage) {
     }
 }
 
+bool IsInTournament() { return Game::MultiplayerManager() && Game::MultiplayerManager()->IsInMultiplayer(); }
+
 }  // namespace
 
 // --- A truck is won
+
+void GiveEarnedTruck(Truck& truck) {
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::UnlockPopUp, Value(&truck)});
+    truck.Unlock();
+    ReportTruckUnlock(truck, false);
+}
+
+void ReportTruckUnlock(const Truck& truck, bool purchased) {
+    using Location = Truck::TruckPurchaseLocation;
+    auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
+    if (!collector) return;
+    collector->TruckUnlock(
+        {.name = truck.NameForPrestigeLevel(truck.UnlockedPrestigeLevel()),
+         .purchased = purchased,
+         .purchaseLocation = EnumName(IsInTournament() ? Location::MPVehicleScreen : Location::VehicleScreen)});
+}
 
 void UIUnlockPopup::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
@@ -131,10 +150,23 @@ void UILevelUnlockPopup::OnWillTransitionIn() {
 void UILevelUnlockPopup::OnWillTransitionOut() {
     if (WasEverOpen()) {
         PopupTexts::PlayClosing();
-        GoOnAfterUnlock(m_unlockedStage.Get());
+        StartRoutine(GoOn());
     }
     m_panelAnim->GetObject().SetActive(false);
     VorlaScreenBase::OnWillTransitionOut();
+}
+
+// One joy after the other. The truck is ready for the stage that has just opened: hop in!
+Routine UILevelUnlockPopup::GoOn() {
+    Truck* won = Game::TruckLibrary() ? Game::TruckLibrary()->GetPendingTruckUnlock() : nullptr;
+    if (won) {
+        GiveEarnedTruck(*won);
+        Game::Player()->SetLastValidSelectedTruck(won);
+        Game::Player()->LoadTruck(won->Name(), true);
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+        while (Game::ScreenManager()->IsPopupOpen(PopupNames::UnlockPopUp)) co_await NextFrame();
+    }
+    GoOnAfterUnlock(m_unlockedStage.Get());
 }
 
 // --- A truck would help
@@ -223,7 +255,8 @@ void UIPrestigePopup::RefreshContent(const Value& payload) {
     const Truck* truck = Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr;
     if (!truck) return;
     m_currency->SetText(std::to_string(Game::Currency()->GetBalance(Currency::k_prestige)));
-    if (m_bodyText) {
+    if (m_bodyText) {  // its record has no words
+        m_bodyText->GetObject().SetActive(true);
         m_bodyText->SetText(VorlaText::Localise(LocalisationKeys::POPUP_PRESTIGE_BODY, truck->LocalisedName()));
     }
     SetUpVehicles();
@@ -245,17 +278,17 @@ void UIPrestigePopup::OnHelp() { VorlaSupport::ShowFAQQuestion("517"); }
 void UIPrestigePopup::OnImport() {
     const Truck& truck = *Game::Player()->LastPreviewedTruck();
     const Ref<UIPrestigePopup> self(this);
-    VorlaScreenManager::OpenPopup(
-        PopupNames::ConfirmPopup,
-        UIConfirmPopupData(LocalisationKeys::POPUP_CONFIRMATION_QUESTION,
-                           VorlaText::Localise(LocalisationKeys::POPUP_PRESTIGE_CONFIRMATION_BODY,
-                                               truck.LocalisedName(), std::to_string(truck.NextPrestigeCost())),
-                           [self] {
-                               if (!self) return;
-                               self->StartRoutine(self->OnPrestige([self](bool success) {
-                                   if (self) self->OnPrestigeComplete(success);
-                               }));
-                           }));
+    UIConfirmPopupData data(LocalisationKeys::POPUP_CONFIRMATION_QUESTION,
+                            VorlaText::Localise(LocalisationKeys::POPUP_PRESTIGE_CONFIRMATION_BODY,
+                                                truck.LocalisedName(), std::to_string(truck.NextPrestigeCost())),
+                            [self] {
+                                if (!self) return;
+                                self->StartRoutine(self->OnPrestige([self](bool success) {
+                                    if (self) self->OnPrestigeComplete(success);
+                                }));
+                            });
+    data.m_isOnPurpose = true;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
 
 Routine UIPrestigePopup::OnPrestige(std::function<void(bool success)> onComplete) {

@@ -13,6 +13,10 @@ class UIImage;
 class UIRawImage;
 struct Sprite;
 
+// Gives a truck that was won by driving, with the whole ceremony and without a gem.
+void GiveEarnedTruck(Truck& truck);
+void ReportTruckUnlock(const Truck& truck, bool purchased);
+
 // What was won: a truck on the plinth, or the picture of a stage.
 class UIUnlockPopup : public VorlaScreenBase {
 public:
@@ -30,6 +34,7 @@ private:
     Ref<Truck> m_unlockedTruck;
 };
 
+// A truck that the same run has won follows it.
 class UILevelUnlockPopup : public VorlaScreenBase {
 public:
     void RefreshContent(const Value& payload) override;
@@ -49,6 +54,8 @@ public:
                  m_tropicalLogo)
 
 private:
+    Routine GoOn();
+
     Ref<StageInfo> m_unlockedStage;
 };
 

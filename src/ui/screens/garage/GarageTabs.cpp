@@ -128,7 +128,9 @@ void UIVehicleSelectScreen::UpdateLockedPanel(const CustomisationItem* item) {
     m_lockedPanelObject->SetActive(isForSale);
     if (!isForSale) return;
     m_lockedPanelButtonPrice->SetText(std::to_string(item->m_price));
-    m_lockedPanelButton->SetInteractable(Game::Currency()->CanAfford({Currency::k_workshop, item->m_price}));
+    const bool canPay = Game::Currency()->CanAfford({Currency::k_workshop, item->m_price});
+    m_lockedPanelButton->SetInteractable(canPay);
+    m_lockedPanelHelp->SetActive(!canPay);
     m_lockedPanelItemIcon->SetSprite(item->Thumbnail());
     m_lockedPanelItemName->SetText(item->LocalisedName());
 }

@@ -12,6 +12,7 @@
 #include "game/shell/Save.h"
 #include "game/vehicle/Truck.h"
 #include "platform/ads/VorlaAds.h"
+#include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSaveManager.h"
@@ -208,13 +209,18 @@ void UIUpgradePopup::OnDataReceived(Data& data) {
     const std::string key = TextKey(part, *truck);
     m_title->SetText(VorlaText::Localise(key));
     m_body->SetText(VorlaText::Localise(key + "_DESC"));
-    m_cost->SetText(std::to_string(truck->GetCostOfNextUpgrade(part)));
+    ShowCost();
     m_truckCoinIcon->SetSprite(truck->CurrencyIcon());
     const bool isFilmOffered = m_uiUpgrade->WatchToEarnActive();
     m_watchAdToUpgradeButton->GetObject().SetActive(isFilmOffered);
     m_watchAdToUpgradeButton->SetInteractable(isFilmOffered);
     m_dontShowToggle->GetObject().SetActive(!isFilmOffered);
     m_dontShowToggle->SetIsOn(m_uiUpgrade->DontShowUpgradePrompt());
+}
+
+void UIUpgradePopup::ShowCost() {
+    if (m_uiUpgrade && Previewed())
+        m_cost->SetText(std::to_string(Previewed()->GetCostOfNextUpgrade(m_uiUpgrade->m_upgradePart)));
 }
 
 void UIUpgradePopup::Confirm(Object* source) {
@@ -239,6 +245,9 @@ void UIUpgradePopup::Close() {
 // However a film ends, another one may follow.
 void UIUpgradePopup::OnWillTransitionIn() {
     VorlaPopupBase::OnWillTransitionIn();
+    if (VorlaAnalytics::Exists()) {  // prices may change from afar
+        SubscribeToEvent(VorlaAnalytics::Get()->ABTestDataReceived, [this] { ShowCost(); });
+    }
     if (!VorlaAds::Exists()) return;
     const auto offerAgain = [this] { m_watchAdToUpgradeButton->SetInteractable(true); };
     SubscribeToEvent(VorlaAds::Get()->AdClosed, offerAgain);

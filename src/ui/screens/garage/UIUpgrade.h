@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/vehicle/UpgradeData.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaText.h"
@@ -83,6 +84,7 @@ public:
     METHODS(OnWatchAdvertClicked, OnToggleDontShowAgain)
 
 private:
+    void ShowCost();
     bool MayLeave() const;
     bool m_clickedFTUEConfirm = false;  // once is enough for the whole run
     Ref<UIUpgrade> m_uiUpgrade;

@@ -8,6 +8,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
 #include "engine/ui/UILayout.h"
+#include "engine/ui/UISystem.h"
 #include "game/multiplayer/MultiplayerManager.h"
 #include "game/presentation/RenderTextureArea.h"
 #include "game/progression/adverts/AdsManager.h"
@@ -21,12 +22,14 @@
 #include "game/shell/Save.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/support/VorlaSupport.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/garage/GaragePopups.h"
 #include "ui/screens/menu/CurrencyOverlays.h"
 #include "ui/screens/tournament/UIMultiplayerCooldownPanel.h"
 
@@ -60,7 +63,7 @@ void UIVehicleSelectScreen::RefreshContent(const Value& payload) {
         m_pendingTruckUnlock = Game::TruckLibrary()->GetPendingTruckUnlock();
         if (m_pendingTruckUnlock) player->SetLastValidSelectedTruck(m_pendingTruckUnlock.Get());
         m_backgroundImage->SetTexture(Plinth()->BackgroundRenderTexture());
-        m_truckPicture->SetTexture(Plinth()->PlayerRenderTexture());
+        FitTruckPicture();
         if (Truck* truck = Selected()) {
             player->SetLastPreviewedTruck(truck);
             SetVehicle(*truck);
@@ -89,7 +92,11 @@ void UIVehicleSelectScreen::OnWillTransitionIn() {
     }
     m_adButtonTimer = StartRoutine(UpdateAdButtonEverySecond());
 
-    if (m_pendingTruckUnlock) GiveEarnedTruck();
+    if (Truck* won = std::exchange(m_pendingTruckUnlock, nullptr).Get()) {
+        GiveEarnedTruck(*won);
+        SetVehicle(*won);
+        m_vehicleScrollRect->RefreshContent();
+    }
     SwitchTab(Category::None);
     if (Looks() && Previewed()) Looks()->SelectEquippedItems();
     if (const Player* player = Game::Player()) {
@@ -97,6 +104,9 @@ void UIVehicleSelectScreen::OnWillTransitionIn() {
         if (Plinth()) Plinth()->ShowBackground(EnumName(stage ? stage->m_environmentType : EnvironmentType::Tropical));
     }
 
+    if (VorlaAnalytics::Exists()) {  // prices may change from afar
+        SubscribeToEvent(VorlaAnalytics::Get()->ABTestDataReceived, [this] { ShowCorrectPanel(); });
+    }
     SubscribeToEvent(UIEventCode::SelectVehicle, [this](const EnumValue&, const Value& truck) {
         SelectEntry(GetIndex(truck.AsObject<Truck>()));
     });
@@ -109,22 +119,13 @@ void UIVehicleSelectScreen::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
 }
 
-// Won by driving: no gems, but the whole ceremony.
-void UIVehicleSelectScreen::GiveEarnedTruck() {
-    Truck& truck = *std::exchange(m_pendingTruckUnlock, nullptr);
-    OpenPopupWithPayload(PopupNames::UnlockPopUp, Value(&truck));
-    truck.Unlock();
-    ReportUnlock(truck, false);
-    SetVehicle(truck);
-    m_vehicleScrollRect->RefreshContent();
-}
-
 void UIVehicleSelectScreen::OnWillTransitionOut() {
     StopRoutine(std::exchange(m_adButtonTimer, 0));
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgradeSpeed);
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgrading);
     if (Plinth()) Plinth()->Hide();  // also when it is made ahead of time, which readies the truck
     StopWaiting();
+    if (WasEverOpen()) KeepChosenLooks();
     VorlaScreenBase::OnWillTransitionOut();
 }
 
@@ -236,6 +237,7 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
     m_cooldownPanel->GetObject().SetActive(isResting);
     m_backgroundImage->SetColour(isResting ? k_restingGround : Colour{1, 1, 1, 1});
     m_raceButton->SetEnable(!isResting, isResting ? 0.5f : 1);
+    m_raceButton->m_isOnPurpose = isLocked;
     SetShown(m_lockedPanel.Get(), isLocked);
     SetShown(m_buyButtonText.Get(), isLocked);
     SetShown(m_continueButtonIcon.Get(), !isLocked);
@@ -254,6 +256,7 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
         SetShown(m_importBar.Get(), truck->CanBeImported());
         if (truck->CanBeImported()) UpdateImportUI();
         for (const Ref<UIUpgrade>& upgrade : m_upgradeUIs) upgrade->UpdateUI();
+        SpreadUpgrades();
     }
 
     const auto specialties = static_cast<int64_t>(truck->TerrainSpecialties());
@@ -267,10 +270,31 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
     VorlaScreenBase::RefreshContent({});
 }
 
-// A truck that rests may wake at any moment.
+// Over the height of the card, which is larger on some screens, and has a row or two more for a truck with a crown.
+void UIVehicleSelectScreen::SpreadUpgrades() {
+    constexpr float k_most = 28;  // canvas units between two rows
+    auto& rows = *m_upgradesPanel->Find<UILayout>();
+    rows.m_spacing.y = 0;
+    float count = 0;
+    for (const Object* row : m_upgradesPanel->Children()) count += row->IsActive();
+    const float room = m_upgradesPanel->Find<RectTransform>()->Size().y - rows.PreferredSize().y;
+    rows.m_spacing.y = std::min(room / (count + 1), k_most);
+}
+
+void UIVehicleSelectScreen::FitTruckPicture() {
+    constexpr float k_square = 720;       // canvas units
+    constexpr Vec2 k_middle{-256, 44};    // of the room that card and row leave to the truck
+    const Vec2 size = m_truckPicture->GetRectTransform().Size();
+    const float scale = GetWorld().Service<UISystem>().Scale();
+    m_truckPicture->SetTexture(Plinth()->LivePicture(size * scale, k_square * scale, k_middle / size));
+}
+
 void UIVehicleSelectScreen::OnFrame() {
+    if (!IsOpen() || !Plinth()) return;
+    FitTruckPicture();  // the window may have changed
+    // A truck that rests may wake at any moment.
     const bool wasResting = m_cooldownPanel->GetObject().IsActive();
-    if (IsOpen() && wasResting && Previewed() && !UIMultiplayerCooldownPanel::IsResting(*Previewed())) ShowCorrectPanel();
+    if (wasResting && Previewed() && !UIMultiplayerCooldownPanel::IsResting(*Previewed())) ShowCorrectPanel();
 }
 
 // --- Buying a truck
@@ -291,21 +315,12 @@ void UIVehicleSelectScreen::UnlockPreviewed() {
     const Currency::Amount cost(Currency::k_premium, truck.m_cost);
     const bool isPaid = Game::Currency()->Buy(cost, [&] {
         truck.Unlock();
-        ReportUnlock(truck, true);
+        ReportTruckUnlock(truck, true);
         Game::Currency()->SpendOfflineCurrency(cost, Currency::PurchaseType::Vehicle, truck.Name());
     });
     if (!isPaid) return;
     OpenPopupWithPayload(PopupNames::UnlockPopUp, Value(&truck));
     RefreshContent({});
-}
-
-void UIVehicleSelectScreen::ReportUnlock(const Truck& truck, bool purchased) const {
-    auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
-    if (!collector) return;
-    collector->TruckUnlock({.name = truck.NameForPrestigeLevel(truck.UnlockedPrestigeLevel()),
-                            .purchased = purchased,
-                            .purchaseLocation = EnumName(IsInTournament() ? Truck::TruckPurchaseLocation::MPVehicleScreen
-                                                                         : Truck::TruckPurchaseLocation::VehicleScreen)});
 }
 
 void UIVehicleSelectScreen::ReturnToLoadedTruck() { SelectEntry(GetIndex(Game::Player()->LoadedTruck())); }
@@ -318,6 +333,20 @@ void UIVehicleSelectScreen::SendChangesThen(void (UIVehicleSelectScreen::*next)(
         UILoadingOverlay::Hide();
         (this->*next)();
     });
+}
+
+// For the truck on the plinth, so before another one takes its place.
+void UIVehicleSelectScreen::KeepChosenLooks() const {
+    if (Looks() && Looks()->HasUnsentCustomisationChanges()) Looks()->SendCustomisationChanges([] {});
+}
+
+// Who only looked around goes on with the truck that he came with.
+void UIVehicleSelectScreen::ForgetPreviewed() const {
+    Truck* loaded = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
+    if (!loaded) return;
+    KeepChosenLooks();
+    Game::Player()->SetLastPreviewedTruck(loaded);
+    Game::Player()->SetLastValidSelectedTruck(loaded);
 }
 
 bool UIVehicleSelectScreen::IsUpgradeReminderDue() const {
@@ -385,13 +414,10 @@ void UIVehicleSelectScreen::OnTopBarTab() {
 void UIVehicleSelectScreen::OnBackButton() {
     const VorlaScreenManager* manager = Game::ScreenManager();
     if (manager && manager->IsOverlayOpen(OverlayNames::FTUE_TryUpgradeSpeed)) return;
-    if (IsInTournament()) {  // at once, for each time that the hub opens it asks the service
-        ReturnToLoadedTruck();
-        return GoToScreen(ScreenNames::Pvp, nullptr);
-    }
     VorlaScreenBase::OnBackButton();
     if (!Game::Player()) return;
-    ReturnToLoadedTruck();
+    ForgetPreviewed();
+    if (IsInTournament()) return GoToScreen(ScreenNames::Pvp, nullptr);
     Game::Player()->ForgetChosenStage();
     GoToScreen(Player::IsOnboardingComplete() ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
 }
@@ -406,6 +432,7 @@ Value UIVehicleSelectScreen::CreateScreenPayload(ScreenNames target, Object* sou
         else
             VorlaLoggingController::LogWarning("Truck " + Previewed()->Name() + " has no required stage.");
     }
+    KeepChosenLooks();
     Game::Player()->SetLastPreviewedTruck(Selected());
     return payload;
 }
@@ -416,8 +443,9 @@ void UIVehicleSelectScreen::OnCustomisationHelp() { VorlaSupport::ShowFAQQuestio
 // --- Gems for a film
 
 void UIVehicleSelectScreen::UpdateAdButton() {
-    const AdsManager* ads = Game::AdsManager();
+    AdsManager* ads = Game::AdsManager();
     if (!ads) return;
+    m_adButton->GetObject().SetActive(AdsManager::HasAdverts());
     m_adButton->UpdateStatus(ads->m_w2eReward, ads->TimeToNextAd(), !ads->IsRewardedAdReadyToPlay(),
                              !ads->IsW2EAvailable());
 }

@@ -73,6 +73,7 @@ public:
     Ref<UIUpgrade> m_boostUpgradeBar;
     Ref<UICustomisationPanel> m_paintjobsPanel, m_hubsPanel, m_mascotsPanel;
     Ref<Object> m_lockedPanelObject;  // the price of what is only tried on
+    Ref<Object> m_lockedPanelHelp;    // where nuts come from
     Ref<VorlaButton> m_lockedPanelButton;
     Ref<VorlaText> m_lockedPanelButtonPrice, m_lockedPanelItemName;
     Ref<UIImage> m_lockedPanelItemIcon;
@@ -85,7 +86,7 @@ public:
                  m_buyButtonText, m_continueButtonIcon, m_raceButton, m_cooldownPanel, m_backgroundImage, m_truckPicture,
                  m_terrainIcons, m_adButton, m_defaultTab, m_paintsTab, m_hubsTab, m_mascotsTab, m_upgradesPanel,
                  m_upgradeUIs, m_boostUpgradeBar, m_paintjobsPanel, m_hubsPanel, m_mascotsPanel, m_lockedPanelObject,
-                 m_lockedPanelButton, m_lockedPanelButtonPrice, m_lockedPanelItemName, m_lockedPanelItemIcon,
+                 m_lockedPanelHelp, m_lockedPanelButton, m_lockedPanelButtonPrice, m_lockedPanelItemName, m_lockedPanelItemIcon,
                  m_multiplierHub, m_multiplierMascot, m_multiplierPaintJob, m_multiplierSet, m_multiplierTotal,
                  m_importBar, m_importNotification, m_importText, m_importBarBackground, m_importBarFill)
     MARKS({"m_multiplierHub", FieldMark::Optional}, {"m_multiplierMascot", FieldMark::Optional},
@@ -98,14 +99,16 @@ private:
     static int GetIndex(const Truck* truck);  // in the carousel
     void SetVehicle(const Truck& truck);      // on the plinth
     void ShowCorrectPanel();
+    void FitTruckPicture();
+    void SpreadUpgrades();
     void SelectEntry(int index);
     void TryUnlockSelected();
     void UnlockPreviewed();
-    void ReportUnlock(const Truck& truck, bool purchased) const;
-    void GiveEarnedTruck();
     void StartLesson();
     void ReturnToLoadedTruck();
     void SendChangesThen(void (UIVehicleSelectScreen::*next)());
+    void KeepChosenLooks() const;
+    void ForgetPreviewed() const;
     void StartRace();
     void OnTopBarTab();
     void OnLevelLoaded();

@@ -13,6 +13,7 @@
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
+#include "game/shell/Save.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/backend/LoginManager.h"
@@ -83,6 +84,12 @@ void UIHighwayUnlockFeaturePopup::GoToHighway() {
     Events().RouteEvent(VorlaUIEventCode::OpenOverlay, ValueList{OverlayNames::FTUE_HTW, Value()});
 }
 
+void UIHighwayUnlockFeaturePopup::Later() {
+    SaveManager::Current()->m_hasSeenHtwFtue = true;
+    VorlaSaveManager::SaveLocal();
+    Close();
+}
+
 void UIHighwayUnlockFeaturePopup::NoNetwork() { OfferRetry(*this); }
 
 void UIHighwayParentalUnlockPopup::OnWake() {
@@ -151,11 +158,11 @@ void UIHighwayContinuePopup::Pay() {
 void UIHighwayContinuePopup::CheckForLose() {
     Events().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW_Bomb);  // it would lie over the question
     const Ref<UIHighwayContinuePopup> self(this);
-    VorlaScreenManager::OpenPopup(
-        PopupNames::ConfirmPopup,
-        UIConfirmPopupData(LocalisationKeys::ARE_YOU_SURE, LocalisationKeys::HTW_ARE_YOU_SURE_SUBTITLE, [self] {
-            if (self) self->Lose();
-        }));
+    UIConfirmPopupData data(LocalisationKeys::ARE_YOU_SURE, LocalisationKeys::HTW_ARE_YOU_SURE_SUBTITLE, [self] {
+        if (self) self->Lose();
+    });
+    data.m_isOnPurpose = true;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
 
 void UIHighwayContinuePopup::Lose() {

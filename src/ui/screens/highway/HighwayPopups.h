@@ -24,9 +24,10 @@ public:
     void Confirm(Object* source) override;
     void OnBackButton() override {}
     void GoToHighway();  // shows the way there
+    void Later();        // and it isn't told again
     void NoNetwork();
     FIELDS_AFTER(UIConfirmPopup)
-    METHODS(GoToHighway)
+    METHODS(GoToHighway, Later)
 };
 
 // A parent has said yes.

@@ -7,9 +7,13 @@
 #include "platform/backend/VorlaBackend.h"
 #include "platform/backend/VorlaBackend_KWS.h"
 #include "platform/core/VorlaCore.h"
+#include "ui/framework/UITooltip.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
 
 COMPONENT(UIHighwayButton)
+
+constexpr float k_connectionTimeout = 10;  // s
 
 // It leaves nothing else to press.
 static void CloseIntroduction() { EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW); }
@@ -34,7 +38,7 @@ void UIHighwayButton::OnEnable() {
 }
 
 void UIHighwayButton::Setup() {
-    const HighwayManager* highway = Game::HighwayManager();
+    HighwayManager* highway = Game::HighwayManager();
     if (!highway) return;
     if (highway->m_isFuseLocked)
         SetInteractable(false);
@@ -62,10 +66,13 @@ void UIHighwayButton::OnClicked() {
         if (highway.TimeToNextH2W() <= TimeSpan()) VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
         return;
     }
-    if (highway.IsUnderAge())
-        VorlaBackend_KWS::CheckKwsPermissions(false);
-    else
-        highway.GoToHighway();
+    if (!highway.IsUnderAge()) return highway.GoToHighway();
+    const bool needsAnswer = !highway.HasParentalPermission();
+    if (needsAnswer && !Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIHighwayButton>(this)] {
+            if (self) self->OnClicked();
+        }, {})) return;
+    UILoadingOverlay::Show();
+    VorlaBackend_KWS::CheckKwsPermissions(false);
 }
 
 void UIHighwayButton::OnClickedDisabled() {
@@ -74,4 +81,6 @@ void UIHighwayButton::OnClickedDisabled() {
         VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
     else if (!Game::HighwayManager()->IsUnlocked())
         VorlaScreenManager::OpenPopup(PopupNames::PopupHtWUnlockCriteria);
+    else if (auto* tip = m_timerObject->FindInChildren<UITooltipComponent>())
+        tip->TriggerTooltip();  // it opens again by itself
 }

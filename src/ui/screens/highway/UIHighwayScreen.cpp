@@ -210,10 +210,11 @@ void UIHighwayScreen::CheckForClaim() {
     const Ref<UIHighwayScreen> self(this);
     const auto question = Run().cumulativePreviousPrizes.IsEmpty() ? LocalisationKeys::HTW_ARE_YOU_SURE_SUBTITLE
                                                                    : LocalisationKeys::HTW_CLAIM_CHECK;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup,
-                                  UIConfirmPopupData(LocalisationKeys::ARE_YOU_SURE, question, [self] {
-                                      if (self) self->Claim();
-                                  }));
+    UIConfirmPopupData data(LocalisationKeys::ARE_YOU_SURE, question, [self] {
+        if (self) self->Claim();
+    });
+    data.m_isOnPurpose = true;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
 
 void UIHighwayScreen::Claim() {

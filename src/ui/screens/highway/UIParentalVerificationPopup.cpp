@@ -5,12 +5,17 @@
 #include "engine/base/HostName.h"
 #include "engine/scene/World.h"
 #include "game/shell/AnalyticsCollector.h"
+#include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "phone/Network.h"
 #include "phone/Phone.h"
 #include "platform/consent/ConsentManager.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(UIParentalVerificationPopup)
+
+constexpr float k_connectionTimeout = 10;  // s
 
 void UIParentalVerificationPopup::OnStart() {
     VorlaPopupBase::OnStart();
@@ -40,6 +45,9 @@ void UIParentalVerificationPopup::SetErrorMessage(LocalisationKeys message) {
 // --- What is typed
 
 void UIParentalVerificationPopup::OnEmailConfirm() {
+    if (!Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIParentalVerificationPopup>(this)] {
+            if (self) self->OnEmailConfirm();
+        }, {})) return;
     m_emailErrorMessage->GetObject().SetActive(false);
     const std::string address = m_emailInputField->GetText();
     if (!IsValidEmail(address) || !IsMatchedEmail(address, m_emailInputConfirmField->GetText())) return;
@@ -87,6 +95,15 @@ void UIParentalVerificationPopup::SendParentEmail() {
 // --- What comes of it
 
 void UIParentalVerificationPopup::OnKwsProcessFinished(KwsState state) {
+    const auto tellInMenu = [](LocalisationKeys title, LocalisationKeys body) {
+        UIConfirmPopupData data(title, body);
+        data.m_isOneButton = true;
+        VorlaScreenManager::WhenInMenu([data] { VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data); });
+    };
+    if (state == KwsState::SUCCESS)
+        tellInMenu(LocalisationKeys::H2W_LOCK_HEADER, LocalisationKeys::KWS_CONFIRMATION_EMAIL_BODY);
+    if (state == KwsState::NOT_SENT_ERROR && !IsOpen())
+        tellInMenu(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
     if (!IsOpen()) return;
     switch (state) {
         case KwsState::EMAIL_NOT_MATCH_ERROR: return SetErrorMessage(LocalisationKeys::HW_LOCK_CONFIRM_EMAIL_ERROR);
@@ -100,6 +117,10 @@ void UIParentalVerificationPopup::OnKwsProcessFinished(KwsState state) {
             SetEditable(false);
             m_confirmButton->SetInteractable(true);
             return SetErrorMessage(LocalisationKeys::KWS_ACCOUNT_ALREADY_LINKED);
+        case KwsState::NOT_SENT_ERROR:
+            m_lastEmail.clear();
+            m_confirmButton->SetInteractable(true);
+            return SetErrorMessage(LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
         default: Close();
     }
 }

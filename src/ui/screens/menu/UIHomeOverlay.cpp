@@ -109,10 +109,11 @@ Routine UIHomeOverlay::LookEverySecond() {
 }
 
 void UIHomeOverlay::ShowRewards() {
-    if (const AdsManager* ads = Game::AdsManager(); ads && m_adButton)
+    SetShown(m_adButton.Get(), AdsManager::HasAdverts());
+    if (AdsManager* ads = Game::AdsManager(); ads && m_adButton)
         m_adButton->UpdateStatus(ads->m_w2eReward, ads->TimeToNextAd(), !ads->IsRewardedAdReadyToPlay(),
                                  !ads->IsW2EAvailable());
-    if (const GiftManager* gifts = Game::Player() ? Game::Player()->GiftManager() : nullptr; gifts && m_giftButton) {
+    if (GiftManager* gifts = Game::Player() ? Game::Player()->GiftManager() : nullptr; gifts && m_giftButton) {
         const bool isAvailable = gifts->IsGiftAvailable();
         const LootBundle* gift = isAvailable ? gifts->CurrentGift() : nullptr;
         if (!gift) m_isClaimingGift = false;
@@ -156,7 +157,7 @@ void UIHomeOverlay::OnW2EButtonClicked() {
 }
 
 void UIHomeOverlay::OnGiftButtonClicked() {
-    const GiftManager* gifts = Game::Player()->GiftManager();
+    GiftManager* gifts = Game::Player()->GiftManager();
     if (!gifts->CurrentGift() || gifts->TimeToNextConsecutiveGift() > TimeSpan()) return;
     m_isClaimingGift = true;
     Rock(false);

@@ -2,28 +2,28 @@
 
 #include "engine/scene/World.h"
 #include "engine/ui/EventSystem.h"
+#include "game/progression/SetLibrary.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
-#include "ui/framework/GestureController.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/stages/UILevelSelectScreen.h"
 
 COMPONENT(UIMainMenu)
 
-// It is made at the start, also when the game begins with a race: so the time
-// is taken here and not when somebody first comes to the menu.
-void UIMainMenu::OnStart() {
-    VorlaScreenBase::OnStart();
-    StartRoutine(ReportLoadTime());
+namespace {
+
+// The last lesson is due when Zest has hit the ground for the first time. Who drives so well that he never
+// does needs no lesson, but shall not stay a beginner for ever.
+bool IsTiltTipDue(const Save& save) {
+    constexpr int k_races = 5;
+    if (save.m_onboardingStep != OnBoardingStep::Pedals3Pending) return save.m_onboardingStep == OnBoardingStep::Pedals3;
+    return Game::SetLibrary() && Game::SetLibrary()->TotalNumRuns() >= k_races;
 }
 
-Routine UIMainMenu::ReportLoadTime() {
-    while (GestureController::WaitingForScreens()) co_await NextFrame();
-    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->GameLoaded(static_cast<float>(GetWorld().Time().real));
-}
+}  // namespace
 
 void UIMainMenu::OnWillTransitionIn() {
     if (Level* level = Game::Level()) {
@@ -35,7 +35,7 @@ void UIMainMenu::OnWillTransitionIn() {
         }
     }
     Save* save = SaveManager::Current();
-    if (save && save->m_onboardingStep == OnBoardingStep::Pedals3) {
+    if (save && IsTiltTipDue(*save)) {
         VorlaScreenManager::OpenPopup(PopupNames::TutorialTiltPopup);
         save->m_onboardingStep = OnBoardingStep::Complete;
         AnalyticsCollector::Get()->Report("Flow.TiltTip");

@@ -6,13 +6,9 @@
 // press of a pedal (UIQuickStartOverlay) leads into the race.
 class UIMainMenu : public VorlaScreenBase {
 public:
-    void OnStart() override;
     void OnWillTransitionIn() override;
     void OnHasTransitionedIn() override;
     void OnBackButton() override;
 
     FIELDS_AFTER(VorlaScreenBase)
-
-private:
-    Routine ReportLoadTime();
 };

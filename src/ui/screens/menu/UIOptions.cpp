@@ -81,6 +81,7 @@ void UIOptions::ShowPlayer() {
     const std::string device = VorlaBackend::DeviceId();
     SetText(m_deviceIdText, device.empty() ? VorlaCore::DeviceIdentifier() : device);
 
+    SetShown(m_serverStatus, !AppSettings::Get().m_gameServer.empty());
     const LoginManager* login = Game::LoginManager();
     const std::string host = login ? login->Host() : "";
     const bool isConnected = VorlaBackend::IsLoggedIn();
@@ -152,8 +153,10 @@ void UIPrivacySettings::OnAppTrackingClicked() {
 void UIPrivacySettings::OnCMPClicked() {
     ConsentManager::Get()->DisplayCMPDialog(
         [](bool hasChanged) {
-            if (!hasChanged) return;
-            Tell(LocalisationKeys::PRIVACY_MENU, LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION);
+            if (ConsentManager::Get()->UsercentricsFailedToInitialise)
+                Tell(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
+            else if (hasChanged)
+                Tell(LocalisationKeys::PRIVACY_MENU, LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION);
         },
         true);
 }

@@ -28,12 +28,13 @@ public:
     Ref<UISlider> m_musicVolumeSlider, m_sfxVolumeSlider;
     Ref<Object> m_musicOnImage, m_musicOffImage, m_sfxOnImage, m_sfxOffImage;
     Ref<VorlaText> m_versionText, m_userIdText, m_socialIdText, m_deviceIdText, m_serverStatusText;
+    Ref<Object> m_serverStatus;
     Ref<UIImage> m_notConnectedImage;
     Ref<UIToggle> m_invertControlsToggle, m_notificationsToggle, m_disableAdOffersToggle;
     Ref<Object> m_disableAdOffersObject, m_appleSigninButton;
     FIELDS_AFTER(VorlaScreenBase, m_musicVolumeSlider, m_sfxVolumeSlider, m_musicOnImage, m_musicOffImage, m_sfxOnImage,
                  m_sfxOffImage, m_versionText, m_userIdText, m_socialIdText, m_deviceIdText, m_serverStatusText,
-                 m_notConnectedImage, m_invertControlsToggle, m_notificationsToggle, m_disableAdOffersToggle,
+                 m_serverStatus, m_notConnectedImage, m_invertControlsToggle, m_notificationsToggle, m_disableAdOffersToggle,
                  m_disableAdOffersObject, m_appleSigninButton)
     MARKS({"m_appleSigninButton", FieldMark::Optional})
     METHODS(SlideMusic, SlideSfx, OnToggleNotifications, OnToggleInvertControls, OnToggleRewardPopup,

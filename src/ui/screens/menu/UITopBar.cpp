@@ -3,6 +3,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/scene/World.h"
 #include "engine/ui/UIImage.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/highway/HighwayManager.h"
@@ -27,6 +28,8 @@ void UITopBar::RefreshContent(const Value& payload) {
         if (m_vehiclesButton) m_vehiclesButton->SetInteractable(screen != ScreenNames::VehicleSelect);
     }
     if (m_highwayButton) m_highwayButton->Setup();
+    const MultiplayerManager* tournaments = Game::MultiplayerManager();
+    if (m_pvpComingSoon) m_pvpComingSoon->GetObject().SetActive(!tournaments || !tournaments->IsEnabled());
     UpdateShopNotification();
     UpdateVehicleAndLevelButtons();
 }

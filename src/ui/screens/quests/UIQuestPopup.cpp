@@ -120,7 +120,6 @@ void UIQuestPopup::RefreshContent(const Value& payload) {
             default: break;
         }
     }
-    m_refreshTime = Game::QuestManager()->RefreshTime();
 }
 
 void UIQuestPopup::Open() {
@@ -133,10 +132,11 @@ void UIQuestPopup::OnWillTransitionIn() {
 }
 
 void UIQuestPopup::OnFrame() {
-    const DateTime now = UtcNow();
-    if (now >= m_refreshTime && Game::QuestManager()) Game::QuestManager()->RefreshIfDue();  // while it is open
+    QuestManager* quests = Game::QuestManager();
+    if (!quests) return;
+    quests->RefreshIfDue();  // while it is open
     const auto label = [](const char* key) { return VorlaCore::Localise(key); };
     m_timeRemaining->SetText(label("QUEST_WARNING") + " " +
-                             TimeUtils::BuildTimeString(TimeUtils::DailyWait(m_refreshTime, now), label("TIME_D"),
+                             TimeUtils::BuildTimeString(UtcNow(), quests->RefreshTime(), label("TIME_D"),
                                                         label("TIME_H"), label("TIME_M"), label("TIME_S")));
 }

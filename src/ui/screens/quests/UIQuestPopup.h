@@ -49,5 +49,4 @@ public:
 
 private:
     bool m_hasAllQuests = true;
-    DateTime m_refreshTime;
 };

@@ -91,6 +91,8 @@ void UIResultsSP::ShowRun(const Level& level, const TruckController& truck) {
     // Whole metres on both sides: who reaches the last one has reached the finish.
     const int reached = static_cast<int>(truck.CourseDistance()), goal = static_cast<int>(level.GetLevelDistance());
     const bool hasSucceeded = reached >= goal;
+    m_coinsPanel->SetActive(level.NormalCurrencyCollected() > 0);
+    m_coinsText->SetText("+" + std::to_string(level.NormalCurrencyCollected()));
     SetShown(m_successText.Get(), hasSucceeded);
     SetShown(m_failText.Get(), !hasSucceeded);
     if (hasSucceeded) {

@@ -36,16 +36,16 @@ public:
     Ref<VorlaScrollRect> m_leaderboardScrollRect;
     Ref<VorlaTab> m_leaderboardTab1, m_leaderboardTab2;
     Ref<VorlaText> m_levelNameText, m_successText, m_failText, m_scoreText, m_metresText, m_maxDistanceText;
-    Ref<VorlaText> m_pbText, m_pbText2, m_prestigeText, m_goalText;
+    Ref<VorlaText> m_pbText, m_pbText2, m_prestigeText, m_goalText, m_coinsText;
     Ref<UIImage> m_levelLogo, m_logoSubtitle, m_logoSubtitleSunset, m_vehicleImage, m_goalIcon;
-    Ref<Object> m_newRecordObject, m_prestigeObject, m_goalPanel;
+    Ref<Object> m_newRecordObject, m_prestigeObject, m_goalPanel, m_coinsPanel;
     Ref<VorlaButton> m_previewRecordingButton;
     std::shared_ptr<Sprite> m_arcticLogo, m_canyonLogo, m_tropicalLogo;
     FIELDS_AFTER(VorlaScreenBase, m_leaderboardScrollRect, m_leaderboardTab1, m_leaderboardTab2, m_levelNameText,
                  m_successText, m_failText, m_scoreText, m_metresText, m_maxDistanceText, m_pbText, m_pbText2,
                  m_prestigeText, m_levelLogo, m_logoSubtitle, m_logoSubtitleSunset, m_vehicleImage, m_newRecordObject,
-                 m_prestigeObject, m_goalPanel, m_goalText, m_goalIcon, m_previewRecordingButton, m_arcticLogo,
-                 m_canyonLogo, m_tropicalLogo)
+                 m_prestigeObject, m_goalPanel, m_goalText, m_goalIcon, m_coinsPanel, m_coinsText,
+                 m_previewRecordingButton, m_arcticLogo, m_canyonLogo, m_tropicalLogo)
     MARKS({"m_logoSubtitle", FieldMark::Optional}, {"m_logoSubtitleSunset", FieldMark::Optional},
           {"m_previewRecordingButton", FieldMark::Optional})
     METHODS(OnContinueButton, OnLeaderboardTabClicked, OnLeaderboardButton, OnInviteButton, OnShowLevelTitle,

@@ -204,6 +204,7 @@ void UILevelSelectScreen::ShowLock(const StageInfo& stage) {
     for (const auto& object : {m_unlockedPanel, m_continueButtonIcon}) SetShown(object.Get(), isUnlocked);
     for (const auto& object : {m_lockedPanel, m_buyButtonText}) SetShown(object.Get(), !isUnlocked);
     if (UIKey* key = m_continueButton ? m_continueButton->Find<UIKey>() : nullptr) key->m_look = isUnlocked ? "lime" : "teal";
+    if (m_continueButton) m_continueButton->m_isOnPurpose = !isUnlocked;
     if (isUnlocked) return;
     SetText(m_costText.Get(), std::to_string(stage.m_cost));
     SetText(m_levelDetailText.Get(), stage.DescriptionText());

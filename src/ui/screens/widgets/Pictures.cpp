@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "engine/base/Random.h"
+#include "engine/render/Material.h"
 #include "engine/scene/World.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
@@ -16,6 +18,7 @@
 COMPONENT(UIElementUV2)
 COMPONENT(UISoftEdges)
 COMPONENT(UICoinAnimation)
+COMPONENT(UIDrivenTruck)
 COMPONENT(ScrollingImageUV)
 COMPONENT(UISizeFixer)
 COMPONENT(LocaliseTextOnCreate)
@@ -61,6 +64,21 @@ void UICoinAnimation::OnEnable() {
         coin->GetMaterial()->SetColour("_Color", truck->GetColour());
         coin->GetMaterial()->SetFloat("_FrameOffset", TheRandom().Float());
     }
+}
+
+void UICoinAnimation::OnFrame() {
+    static const Name k_turns("_Turns");
+    constexpr double k_turn = 1.6;  // s of real time
+    Globals::Set(k_turns, static_cast<float>(std::fmod(GetWorld().Time().real / k_turn, 1)));
+}
+
+void UIDrivenTruck::OnFrame() {
+    Truck* driven = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
+    if (driven && driven == m_shown.Get()) return;
+    m_shown = driven;
+    auto& image = *Find<UIImage>();
+    image.SetAlpha(driven ? 1 : 0);
+    if (driven) image.SetSprite(Sprite::Find(driven->Name() + "_Ride"));
 }
 
 void ScrollingImageUV::OnStart() { m_image = Find<UIRawImage>(); }

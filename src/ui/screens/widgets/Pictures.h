@@ -2,6 +2,7 @@
 
 #include "engine/ui/UIGraphic.h"
 
+class Truck;
 class UIRawImage;
 class UIText;
 
@@ -24,11 +25,24 @@ public:
     void ModifyMesh(UIMesh& mesh) override;
 };
 
-// Coins below it take the colour of the player's truck and spin out of step.
+// Coins below it take the colour of the player's truck and spin out of step:
+//   <image material="Coin" class="UIElementUV2"/>
 class UICoinAnimation : public UIComponent {
 public:
     FIELDS_AFTER(UIComponent)
     void OnEnable() override;
+    void OnFrame() override;
+};
+
+// An image of the truck that the player drives, as the pictures of stages show it: rider.xml lays it there.
+class UIDrivenTruck : public UIComponent {
+public:
+    FIELDS_AFTER(UIComponent)
+    void OnEnable() override { OnFrame(); }
+    void OnFrame() override;
+
+private:
+    Ref<Truck> m_shown;
 };
 
 // A picture that goes by without end.

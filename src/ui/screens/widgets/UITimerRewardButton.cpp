@@ -29,8 +29,9 @@ void UITimerRewardButton::UpdateStatus(int rewardAmount, TimeSpan timeRemaining,
     const bool isCountingDown = !isLocked && isInCooldown && timeRemaining > TimeSpan();
     const State state = isLocked ? State::Locked : isCountingDown ? State::Cooldown : State::Available;
     if (isCountingDown && m_labelText) m_labelText->SetText(AsClock(timeRemaining));
-    if (state == m_state) return;
+    if (state == m_state && rewardAmount == m_rewardAmount) return;
     m_state = state;
+    m_rewardAmount = rewardAmount;
     const bool hasReward = state == State::Available && rewardAmount != 0;
     if (hasReward && m_labelText) m_labelText->SetText(std::to_string(rewardAmount));
     ShowLabel(isCountingDown || hasReward, hasReward);

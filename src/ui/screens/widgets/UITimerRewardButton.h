@@ -20,4 +20,5 @@ public:
 private:
     void ShowLabel(bool isShown, bool hasReward);
     State m_state = State::None;
+    int m_rewardAmount = 0;  // as it was told last
 };
