@@ -299,6 +299,15 @@ TEST_F(DebugSections, ShowLiveValues) {
     EXPECT_THAT(gui.Texts(), testing::Contains("Premium: 123"));
 }
 
+TEST_F(DebugSections, ARecordedScriptNamesTheScreens) {
+    Start();
+    Press("Appium");
+    Press("Start Recording");
+    Press("Close Debug");
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    EXPECT_THAT(VorlaAppium::TestScript(), testing::HasSubstr("# LevelSelect screen"));
+}
+
 TEST_F(DebugSections, ResetLeavesNothingBehind) {
     Start();
     VorlaPlayerPrefs::SetInt("Dents", 3);
