@@ -304,7 +304,9 @@ TEST_F(DebugSections, ARecordedScriptNamesTheScreens) {
     Press("Appium");
     Press("Start Recording");
     Press("Close Debug");
+    world.Frame(1 / 30.0);
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    for (int i = 0; i < 60; ++i) world.Frame(1 / 30.0);
     EXPECT_THAT(VorlaAppium::TestScript(), testing::HasSubstr("# LevelSelect screen"));
 }
 
