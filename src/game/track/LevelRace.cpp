@@ -232,11 +232,13 @@ void Level::StartRace() {
     if (PlayerTruck() && PlayerTruck()->HasLotsOfUpgradesAvailable() && SaveManager::Current()) {
         ++SaveManager::Current()->m_racesWithoutUpgrading;
     }
+    if (IsInChallenge()) Game::MultiplayerManager()->KeepRace();
     BlockSaving(true);
 }
 
 void Level::FinishRace() {
     BlockSaving(false);
+    if (IsInChallenge()) Game::MultiplayerManager()->KeepRace();
     Currency::KeepSpentInRun();  // saved with the run
     if (m_playerRaceRecorder) m_playerRaceRecorder->SetEnabled(false);
     if (m_opponentReplayDesc && m_truckController && BeatsGhost()) m_opponentReplayDesc->wasBeaten = true;
@@ -346,7 +348,9 @@ void Level::RespawnStart() {
 void Level::QuitRace() {
     BlockSaving(false);
     EventRouter::Global().RouteEvent(GameEventCode::Level_Quit);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+    // In a tournament the service names another rival now.
+    const ScreenNames next = IsInChallenge() ? ScreenNames::Pvp : ScreenNames::VehicleSelect;
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, next);
     Reset(false);
 }
 

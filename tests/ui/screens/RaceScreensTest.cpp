@@ -244,6 +244,27 @@ TEST_F(RaceScreens, WhoCrashedIsToldOfTheAirAndWhoRanDryIsNot) {
     EXPECT_FALSE(player.IsSeen("pedalHint"));
 }
 
+TEST(Respawn, LeadsNoChildToTheStore) {
+    const std::string installation = testing::TempDir() + "child";
+    WriteFile(installation + "/engine.json", R"({"PlayerAgeGroup": 0})");
+    PlayedRace race(installation);
+    std::filesystem::remove_all(installation);
+    race.player.Press("TermsOfServicePopup/frame/frame/confirmButton");
+    race.player.Wait(1);
+    Game::Currency()->SetBalance(Currency::k_premium, 5);
+    race.DieBehindCheckpoint();
+    race.player.Press("purchaseRespawnButton");
+    race.player.Wait(0.5);
+    if (std::getenv("PICTURES")) race.player.Picture("child");
+    EXPECT_EQ(race.player.TextOf("amount"), "15");
+    EXPECT_FALSE(race.player.IsSeen("NotEnoughPopup/frame/keys/confirmButton"));
+    race.player.Strike(Key::Return);
+    race.player.Wait(0.5);
+    EXPECT_FALSE(race.IsOpen(PopupNames::Store));
+    EXPECT_FALSE(race.IsOpen(PopupNames::NotEnoughPopup));
+    EXPECT_TRUE(race.IsOpen(PopupNames::Respawn_Popup_C));
+}
+
 TEST_F(RaceScreens, GivingUpCountsAsOneRun) {
     DieBehindCheckpoint();
     const int runs = Stage().StageInfo()->Runs();

@@ -23,6 +23,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
+#include "platform/ads/VorlaAds.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -183,6 +184,7 @@ void UIRaceScreen::OnWillTransitionOut() {
     m_gasButton = m_brakeButton = false;
     VorlaScreenBase::OnWillTransitionOut();
     if (!WasEverOpen()) return;  // made ahead of time: nothing to leave
+    VorlaAds::HideBanner();      // it would lie over the keys of menus
     if (Level* level = Game::Level()) level->SetIsInRace(false);
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
     Route(VorlaAudioEventCode::StopAmbient);
@@ -436,9 +438,12 @@ void UIRaceScreen::OnBackButton() {
     } else if (m_hasRunOutOfFuel) {  // gives up the run
         Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
         if (Game::Level()) Game::Level()->PlayerTruckController()->TriggerOutOfFuelDeath();
-    } else if (IsOpen() && Game::Level() && !Game::Level()->HasRaceStarted() && !Game::MultiplayerManager()->IsInMultiplayer()) {
-        const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();  // nothing to pause yet: it leads away
-        GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::LevelSelect, nullptr);
+    } else if (IsOpen() && Game::Level() && !Game::Level()->HasRaceStarted()) {  // nothing to pause yet: it leads away
+        const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();
+        GoToScreen(Game::MultiplayerManager()->IsInMultiplayer() ? ScreenNames::Pvp
+                   : isAtHome                                    ? ScreenNames::MainScreen
+                                                                 : ScreenNames::LevelSelect,
+                   nullptr);
     }
 }
 
