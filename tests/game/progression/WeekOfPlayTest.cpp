@@ -306,18 +306,23 @@ TEST_F(Days, AfterTheDeviceHasSleptTheServerIsAskedAgain) {
         const DateTime now = UtcNow() + TimeSpan::FromHours(100);  // the device's clock is wrong
         return PhoneServer::Response{200, R"({"serverTime": ")" + FormatServerDate(now) + "\"}"};
     });
-    const auto isRight = [&] {
-        for (int i = 0; i < 300; ++i) session.Frame(1 / 30.0);
-        return std::abs((Game::ServerTime() - UtcNow()).TotalHours() - 100) < 0.01;
+    const auto isRight = [&] { return std::abs((Game::ServerTime() - UtcNow()).TotalHours() - 100) < 0.01; };
+    const auto becomesRight = [&] {
+        for (int i = 0; i < 3000 && !isRight(); ++i) {
+            session.Frame(1 / 300.0);
+            usleep(1000);  // for the server
+        }
+        return isRight();
     };
     clock.m_utc = clock.m_utc + TimeSpan::FromHours(8);  // no second of ours has passed
-    EXPECT_TRUE(isRight());
+    EXPECT_TRUE(becomesRight());
 
     session.world.Service<Device>().SetReachability(Reachability::None);
     clock.m_utc = clock.m_utc + TimeSpan::FromHours(8);
+    session.Frame(2);
     EXPECT_FALSE(isRight());
     session.world.Service<Device>().SetReachability(Reachability::Wifi);
-    EXPECT_TRUE(isRight()) << "as soon as there is a network again";
+    EXPECT_TRUE(becomesRight()) << "as soon as there is a network again";
 }
 
 TEST_F(Days, LeavingTheGameSchedulesWhatWillBeReady) {
