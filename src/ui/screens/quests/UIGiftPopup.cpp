@@ -54,9 +54,6 @@ void UIGiftPopup::OnDoubleClicked() {
     m_isWatching = true;
     if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::GiftDoubler, true)) {
         m_isWatching = false;
-        UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE);
-        sorry.m_isOneButton = true;
-        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
         return;
     }
     if (!m_isWatching) return;  // it is over already, as in a developer's editor

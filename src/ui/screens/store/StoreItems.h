@@ -22,8 +22,6 @@ public:
 
     void OnIndexChanged(int index) override;
     void OnButtonClicked();
-    void OnPurchaseComplete(const std::string& productId, bool isActualSale);
-    void OnPurchaseFinished();
 
     Ref<VorlaText> m_priceText, m_amountText, m_gemsText, m_noAdsText;
     Ref<UIImage> m_image, m_gemIcon;
