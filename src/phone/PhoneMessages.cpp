@@ -47,7 +47,7 @@ void ShowToast(Phone& phone, const PhoneOperation& operation, const std::string&
     PhoneQuestion toast{.window = "PhoneToast", .texts = {{"titleText", title}, {"bodyText", body}}};
     // Its outcome doesn't tell: where nobody sits at the screen, all goes well.
     toast.prepare = [picture, onPressed = std::move(onPressed)](PhoneWindow& window) {
-        window.GetObject().FindInTree("toast")->Find<PhoneKey>()->m_onClick.Add(onPressed);
+        if (onPressed) window.GetObject().FindInTree("toast")->Find<PhoneKey>()->m_onClick.Add(onPressed);
         const Object* icon = window.GetObject().FindInTree("icon");
         if (icon && !picture.empty() && Sprite::Exists(picture)) icon->Find<UIImage>()->SetSprite(Sprite::Find(picture));
     };

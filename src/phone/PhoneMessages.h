@@ -17,4 +17,4 @@ PhoneMessage ReadPhoneMessage(const std::string& list, const Outcome& outcome); 
 
 // Slides in over whatever is shown, and goes by itself. Who presses it wants to see what it speaks of.
 void ShowToast(Phone& phone, const PhoneOperation& operation, const std::string& title, const std::string& body,
-               const std::string& picture, std::function<void()> onPressed);
+               const std::string& picture, std::function<void()> onPressed = {});
