@@ -149,11 +149,12 @@ TEST_F(CampaignsTest, WhatWasSeenStaysSeenAfterLostRequestsAndRestarts) {
 
 TEST_F(CampaignsTest, WhatComesBackNextYearIsNewAgain) {
     Name({{"QNCampaignA", "a"}, {"QNCampaignXmas", "xmas"}});
-    for (const bool isThere : {true, false, true}) {
+    for (const size_t unseen : {2u, 0u, 1u}) {
+        const bool isThere = unseen > 0;
         Serve(isThere ? ValueList{Message("a"), Message("xmas")} : ValueList{Message("a")});
         Run run;
         ASSERT_TRUE(run.NextRound());
-        EXPECT_EQ(run.campaigns.UnseenCampaigns(IntentType::InboxMessage).size(), isThere ? 1u : 0u);
+        EXPECT_EQ(run.campaigns.UnseenCampaigns(IntentType::InboxMessage).size(), unseen);
         if (isThere) run.campaigns.AddSeenCampaign("xmas", 1);
         run.campaigns.AddSeenCampaign("a", 1);
     }

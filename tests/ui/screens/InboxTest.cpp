@@ -134,6 +134,7 @@ TEST_F(Inbox, TheFirstUnreadMessageIsShown) {
 
 TEST_F(Inbox, APressedReminderOpensWhatItSpeaksOf) {
     const auto arrives = [&](const char* event, const char* message) {
+        for (const char* toast : {"Push.Show", "Notifications.Show"}) world.Service<Phone>().SetNext(toast, "ask");
         world.Service<Phone>().SetNext(event, message);
         player.Wait(1);
         player.Press("PhoneToast/toast");
