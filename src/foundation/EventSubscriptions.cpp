@@ -72,6 +72,7 @@ public:
     std::vector<RouterSubscription> m_subscriptions;
     void OnDestroy() override { m_subscriptions.clear(); }
 };
+COMPONENT(SubscriptionHolder)
 
 }  // namespace
 

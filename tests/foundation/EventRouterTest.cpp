@@ -51,6 +51,7 @@ struct Listener : Component {
     void OnReset() { ++m_resets; }
     int m_resets = 0;
 };
+COMPONENT(Listener)
 
 TEST_F(EventRouterTest, HandlersForTheSameMethodAreEqualAndOneRemovalTakesOneAway) {
     Listener& listener = Object::Create("listener").Add<Listener>();
@@ -149,6 +150,7 @@ struct Announcer : EventSubscriber {
     }
     void OnQuitLevel(const EnumValue&, const Value& parameter) { m_count += parameter.AsInt(); }
 };
+COMPONENT(Announcer)
 
 TEST_F(EventRouterTest, AManagerHearsItsEventsUntilItIsDestroyed) {
     Announcer& announcer = Object::Create("announcer").Add<Announcer>();

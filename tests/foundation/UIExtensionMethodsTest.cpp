@@ -11,6 +11,7 @@ namespace {
 struct Picture : UIGraphic {
     void BuildMesh(UIMesh&) override {}
 };
+COMPONENT(Picture)
 
 TEST(UIExtensionMethodsTest, AChildCoversItsParentAndControlsDoSoExactly) {
     World world;

@@ -21,6 +21,7 @@ struct GiftClerk : VorlaSingleton<GiftClerk> {
 COMPONENT(GiftClerk)
 
 struct Coin : EnumeratedBehaviour<Coin> {};
+COMPONENT(Coin)
 
 // An asset folder for one test.
 class Assets {

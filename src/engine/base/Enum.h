@@ -42,6 +42,11 @@ private:
         static const EnumType type(#Name, #__VA_ARGS__); \
         return type;                                     \
     }
+// For headers that pass a long enumeration on without naming its members. Who
+// names one, or reads or writes it by name, includes the header that has them.
+#define ENUM_AHEAD(Name)       \
+    enum class Name : int32_t; \
+    inline const EnumType& EnumTypeOf(Name);
 
 template <class E>
 concept NamedEnum = std::is_enum_v<E> && requires(E e) {

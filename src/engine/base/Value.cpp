@@ -27,6 +27,23 @@ Int Saturate(double value) {
 
 }  // namespace
 
+Value::Value() = default;
+Value::Value(const Value& other) = default;
+Value::Value(Value&& other) noexcept = default;
+Value& Value::operator=(const Value& other) = default;
+Value& Value::operator=(Value&& other) noexcept = default;
+Value::~Value() = default;
+
+Value::Value(Bool value) : m_data(value.value) {}
+Value::Value(int32_t value) : m_data(value) {}
+Value::Value(int64_t value) : m_data(value) {}
+Value::Value(float value) : m_data(value) {}
+Value::Value(double value) : m_data(value) {}
+Value::Value(std::string value) : m_data(std::move(value)) {}
+Value::Value(DateTime value) : m_data(value) {}
+Value::Value(EnumValue value) : m_data(value) {}
+Value::Value(RecordValue value) : m_data(std::move(value)) {}
+Value::Value(Ref<Tracked> value) : m_data(value) {}
 Value::Value(ValueList value) : m_data(Boxed<ListBox>{std::make_shared<ListBox>(ListBox{std::move(value)})}) {}
 Value::Value(ValueMap value) : m_data(Boxed<MapBox>{std::make_shared<MapBox>(MapBox{std::move(value)})}) {}
 

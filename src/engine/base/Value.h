@@ -60,28 +60,36 @@ public:
         Object
     };
 
-    Value() = default;
-    Value(std::nullptr_t) {}
+    // All that makes, copies or ends one is in the .cpp: every file that passes a
+    // value on would else compile it for each kind again.
+    Value();
+    Value(const Value& other);
+    Value(Value&& other) noexcept;
+    Value& operator=(const Value& other);
+    Value& operator=(Value&& other) noexcept;
+    ~Value();
+
+    Value(std::nullptr_t) : Value() {}
     template <std::same_as<bool> B>  // or any pointer would become true
-    Value(B value) : m_data(value) {}
-    Value(int32_t value) : m_data(value) {}
-    Value(uint32_t value) : m_data(static_cast<int64_t>(value)) {}
-    Value(int64_t value) : m_data(value) {}
-    Value(float value) : m_data(value) {}
-    Value(double value) : m_data(value) {}
-    Value(const char* value) : m_data(std::string(value)) {}
-    Value(std::string_view value) : m_data(std::string(value)) {}
-    Value(std::string value) : m_data(std::move(value)) {}
+    Value(B value) : Value(Bool{value}) {}
+    Value(int32_t value);
+    Value(uint32_t value) : Value(static_cast<int64_t>(value)) {}
+    Value(int64_t value);
+    Value(float value);
+    Value(double value);
+    Value(const char* value) : Value(std::string(value)) {}
+    Value(std::string_view value) : Value(std::string(value)) {}
+    Value(std::string value);
     Value(ValueList value);
     Value(ValueMap value);
-    Value(DateTime value) : m_data(value) {}
-    Value(EnumValue value) : m_data(value) {}
+    Value(DateTime value);
+    Value(EnumValue value);
     template <NamedEnum E>
-    Value(E value) : m_data(EnumValue{&EnumTypeOf(value), static_cast<int32_t>(value)}) {}
-    Value(RecordValue value) : m_data(std::move(value)) {}
-    Value(Ref<Tracked> value) : m_data(value) {}
+    Value(E value) : Value(EnumValue(value)) {}
+    Value(RecordValue value);
+    Value(Ref<Tracked> value);
     template <class T>
-    requires std::is_base_of_v<Tracked, T> Value(T* value) : m_data(Ref<Tracked>(value)) {}
+    requires std::is_base_of_v<Tracked, T> Value(T* value) : Value(Ref<Tracked>(value)) {}
 
     Kind GetKind() const { return static_cast<Kind>(m_data.index()); }
     bool IsNone() const { return GetKind() == Kind::None; }
@@ -132,6 +140,10 @@ public:
     bool operator==(const Value& other) const;  // same kind and same content
 
 private:
+    struct Bool {
+        bool value;
+    };
+    explicit Value(Bool value);
     std::optional<int32_t> AsEnumNumber(const EnumType& type) const;
 
     // Lists and maps are values too, held apart because Value is incomplete here.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cstdio>
+#include <cstdlib>
 #include <map>
 
 #include "engine/base/Log.h"
@@ -17,8 +19,22 @@ std::map<std::string, const ComponentType*, std::less<>>& Registry() {
 }  // namespace
 
 void RegisterComponent(const ComponentType& type) {
-    [[maybe_unused]] const bool isNew = Registry().emplace(type.name, &type).second;
-    assert(isNew && "two component classes of one name");
+    const auto [entry, isNew] = Registry().emplace(type.name, &type);
+    if (isNew) return;
+    // A class in a namespace may have a namesake outside, which is then the one that templates mean.
+    const auto depth = [](const ComponentType& of) { return std::ranges::count(of.record->name, ':'); };
+    assert(depth(type) != depth(*entry->second) && "two component classes of one name");
+    if (depth(type) < depth(*entry->second)) entry->second = &type;
+}
+
+const ComponentType& RegisteredComponent(const ComponentType* type, std::string_view className) {
+    if (!type) {
+        const std::string name(className.substr(className.rfind(':') + 1));
+        std::fprintf(stderr, "Nobody knows the component %s yet: write COMPONENT(%s) in its .cpp\n", name.c_str(),
+                     name.c_str());
+        std::abort();
+    }
+    return *type;
 }
 
 const ComponentType* ComponentType::Find(std::string_view name) {

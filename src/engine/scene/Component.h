@@ -104,14 +104,23 @@ private:
     bool m_hasStarted = false;
 };
 
-void RegisterComponent(const ComponentType& type);
+// In the class's .cpp: makes it known, and by name to templates. Its table is made here alone.
+#define COMPONENT(T) [[maybe_unused]] static const bool g_registered##T = RegisterComponent<T>();
 
-// In the class's .cpp: makes it known by name to templates.
-#define COMPONENT(T) \
-    [[maybe_unused]] static const bool g_registered##T = (RegisterComponent(ComponentTypeOf<T>()), true);
+template <class T>
+inline const ComponentType* g_componentType = nullptr;
+
+void RegisterComponent(const ComponentType& type);
+// Ends the program if there is no type, and says what to write.
+const ComponentType& RegisteredComponent(const ComponentType* type, std::string_view className);
 
 template <class T>
 const ComponentType& ComponentTypeOf() {
+    return RegisteredComponent(g_componentType<T>, TypeName<T>());
+}
+
+template <class T>
+bool RegisterComponent() {
     static const ComponentType type = [] {
         ComponentType made;
         made.name = TypeName<T>();
@@ -132,5 +141,7 @@ const ComponentType& ComponentTypeOf() {
         if constexpr (requires { T::k_lateOrder; }) made.lateOrder = T::k_lateOrder;
         return made;
     }();
-    return type;
+    g_componentType<T> = &type;
+    RegisterComponent(type);
+    return true;
 }

@@ -20,6 +20,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/backend/ICloudProfileManager.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 namespace {

@@ -13,6 +13,7 @@
 #include "game/progression/money/Currency.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 const DateTime* MultiplayerManager::FindCooldown(const std::string& vehicleName, int prestigeLevel) const {

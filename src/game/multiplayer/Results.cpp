@@ -17,6 +17,7 @@
 #include "platform/ads/VorlaAds.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/store/VorlaStore.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 static constexpr std::string_view k_gemPacks[] = {"beta_gems", "gem_pack_"};  // what their ids contain

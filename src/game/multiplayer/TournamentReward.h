@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "foundation/Guid.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenNames.h"
 
 // The service sends these as numbers.

@@ -36,7 +36,6 @@
 #include "game/progression/money/Currency.h"
 #include "ui/framework/VorlaScreenManager.h"
 
-template const ComponentType& ComponentTypeOf<Game>();
 COMPONENT(Game)
 
 Game::Game() = default;
@@ -71,9 +70,7 @@ T* Game::Manager(Ref<T> Game::*manager) {
     Game* game = Get();
     if (!game) return nullptr;
     Ref<T>& found = game->*manager;
-    if constexpr (requires { sizeof(T); }) {
-        if (!found) found = game->GetObject().FindInChildren<T>(Inactive::Include);
-    }
+    if (!found) found = game->GetObject().FindInChildren<T>(Inactive::Include);
     return found.Get();
 }
 

@@ -313,6 +313,3 @@ private:
     TimeSpan m_deviceAheadOfServer;        // when that was received
     bool m_hasAskedServerTime = false;     // and it has answered, or won't
 };
-
-// Made in Game.cpp: elsewhere most classes of its fields are only names.
-extern template const ComponentType& ComponentTypeOf<Game>();

@@ -45,6 +45,8 @@ void Campaigns::DTO::ParentCampaign::OpenUrl(const std::string& url) {
 
 namespace Campaigns::ServiceProviders::Vorla::DTO {
 
+COMPONENT(Campaign)
+
 using Campaigns::DTO::CtaType;
 
 void Campaign::UpdateLocales() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/SerializableEnum.h"
+#include "engine/base/Enum.h"
 
 // The texts of the game by name; assets/languages has them in every language.
 // In order of characters, a new one at its sorted place: templates keep names,
@@ -180,5 +180,3 @@ ENUM(LocalisationKeys, None, ACCOUNT_DEL_IOS_BUTTON, ACCOUNT_DEL_IOS_DELETION_CO
      VEHICLES_SUPERCAR_DESC, VEHICLES_TANK, VEHICLES_TANK_DESC, WAIT, WAITING, WATCH_ADVERT, WORKSHOP_MESSAGE,
      XP_LOCKED, XPROMO_BACK_TO_GAME, XPROMO_OTHER_GAMES, XPROMO_POPUP_BODY, XPROMO_POPUP_CONFIRM, XPROMO_POPUP_TITLE,
      XPROMO_RECOMMENDED, YEAR, YOUR_FRIEND_CODE, YOUR_TURN, Custom)
-
-using LocalisationKeysClass = SerializableEnum<LocalisationKeys>;

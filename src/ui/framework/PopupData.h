@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "platform/save/VorlaSave.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenNames.h"
 
 // What comes along when the game itself, below the screens, opens one.

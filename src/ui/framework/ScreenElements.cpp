@@ -12,6 +12,7 @@
 
 #include "engine/scene/Template.h"
 #include "engine/ui/ScreenFile.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/Sticky.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"

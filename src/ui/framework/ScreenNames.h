@@ -5,7 +5,8 @@
 
 #include "foundation/EventCodes.h"
 #include "foundation/SerializableEnum.h"
-#include "ui/framework/LocalisationKeys.h"
+
+ENUM_AHEAD(LocalisationKeys)
 
 // What can be shown, and what travels with the commands that show it. Each name
 // has an entry in assets/screens/screens.xml and is the name of its template.
@@ -96,31 +97,14 @@ struct VorlaScreenData {
 // The key None leaves the words out; without any, the popup has its file's.
 struct VorlaPopupData : VorlaScreenData {
     VorlaPopupData() = default;
-    VorlaPopupData(LocalisationKeys title, LocalisationKeys body) {
-        SetTitle(title);
-        SetBody(body);
-    }
-    VorlaPopupData(LocalisationKeys title, std::string body) : m_body(std::move(body)), m_localiseBody(false) {
-        SetTitle(title);
-    }
-    VorlaPopupData(std::string title, LocalisationKeys body) : m_title(std::move(title)), m_localiseTitle(false) {
-        SetBody(body);
-    }
-    VorlaPopupData(std::string title, std::string body)
-        : m_title(std::move(title)), m_body(std::move(body)), m_localiseTitle(false), m_localiseBody(false) {}
+    VorlaPopupData(LocalisationKeys title, LocalisationKeys body);
+    VorlaPopupData(LocalisationKeys title, std::string body);
+    VorlaPopupData(std::string title, LocalisationKeys body);
+    VorlaPopupData(std::string title, std::string body);
 
-    void SetTitle(LocalisationKeys key) {
-        m_title = EnumName(key);
-        m_localiseTitle = key != LocalisationKeys::None;
-    }
-    void SetBody(LocalisationKeys key) {
-        m_body = EnumName(key);
-        m_localiseBody = key != LocalisationKeys::None;
-    }
-    bool HasWords() const {
-        const auto isGiven = [](const std::string& words) { return !words.empty() && words != "None"; };
-        return isGiven(m_title) || isGiven(m_body);
-    }
+    void SetTitle(LocalisationKeys key);
+    void SetBody(LocalisationKeys key);
+    bool HasWords() const;
 
     std::string m_title, m_body;
     bool m_localiseTitle = true, m_localiseBody = true;

@@ -7,6 +7,7 @@
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UISystem.h"
 #include "ui/framework/GestureController.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaToggle.h"
 
 COMPONENT(UITooltipComponent)

@@ -8,6 +8,7 @@
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Masks.h"
 #include "engine/ui/RectTransform.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"

@@ -5,6 +5,7 @@
 #include "engine/base/TextForms.h"
 #include "engine/ui/RectTransform.h"
 #include "foundation/PerRun.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/UIUtils.h"
 
 COMPONENT(VorlaText)
@@ -33,6 +34,15 @@ std::string VorlaText::Localise(const std::string& key, const std::string& p0, c
     return g_tables->lookup ? FormatText(g_tables->lookup(key), {p0, p1}) : key;
 }
 bool VorlaText::LocaliseKeyExists(const std::string& key) { return g_tables->hasKey && g_tables->hasKey(key); }
+
+std::string VorlaText::Localise(LocalisationKeys key) { return Localise(EnumName(key)); }
+std::string VorlaText::Localise(LocalisationKeys key, const std::string& parameter) {
+    return Localise(EnumName(key), parameter);
+}
+std::string VorlaText::Localise(LocalisationKeys key, const std::string& p0, const std::string& p1) {
+    return Localise(EnumName(key), p0, p1);
+}
+bool VorlaText::LocaliseKeyExists(LocalisationKeys key) { return LocaliseKeyExists(EnumName(key)); }
 
 void VorlaText::OnWake() {
     UIText::OnWake();
@@ -72,6 +82,8 @@ void VorlaText::LocaliseCurrent() {
     }
     if (m_casingRule == CasingRule::Upper) SetText(UpperCase(GetText()));
 }
+
+LocalisationKeys VorlaText::LocalisationKey() const { return m_localisationKey; }
 
 void VorlaText::SetLocalisationKey(LocalisationKeys key) {
     m_isLocalised = true;

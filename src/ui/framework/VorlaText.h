@@ -5,7 +5,10 @@
 #include <string>
 
 #include "engine/ui/UIText.h"
-#include "ui/framework/LocalisationKeys.h"
+#include "foundation/SerializableEnum.h"
+
+ENUM_AHEAD(LocalisationKeys)
+using LocalisationKeysClass = SerializableEnum<LocalisationKeys>;
 
 // Words on a screen, as a rule from the language tables:
 //
@@ -25,23 +28,19 @@ public:
     using LocalizationSystem = std::function<std::string(const std::string& key)>;
     using LocalizationSystemKeyCheck = std::function<bool(const std::string& key)>;
     static void SetLocalisationSystem(LocalizationSystem lookup, LocalizationSystemKeyCheck keyCheck);
-    static std::string Localise(LocalisationKeys key) { return Localise(EnumName(key)); }
+    static std::string Localise(LocalisationKeys key);
     static std::string Localise(const std::string& key);
-    static std::string Localise(LocalisationKeys key, const std::string& parameter) {
-        return Localise(EnumName(key), parameter);
-    }
+    static std::string Localise(LocalisationKeys key, const std::string& parameter);
     static std::string Localise(const std::string& key, const std::string& parameter);
-    static std::string Localise(LocalisationKeys key, const std::string& p0, const std::string& p1) {
-        return Localise(EnumName(key), p0, p1);
-    }
+    static std::string Localise(LocalisationKeys key, const std::string& p0, const std::string& p1);
     static std::string Localise(const std::string& key, const std::string& p0, const std::string& p1);
-    static bool LocaliseKeyExists(LocalisationKeys key) { return LocaliseKeyExists(EnumName(key)); }
+    static bool LocaliseKeyExists(LocalisationKeys key);
     static bool LocaliseKeyExists(const std::string& key);
 
     // --- This one
     bool IsLocalised() const { return m_isLocalised; }
     void SetIsLocalised(bool isLocalised) { m_isLocalised = isLocalised; }  // takes effect with the next change
-    LocalisationKeys LocalisationKey() const { return m_localisationKey; }
+    LocalisationKeys LocalisationKey() const;
     void SetLocalisationKey(LocalisationKeys key);
     void SetCustomKey(const std::string& key);
     void SetLocalisationParameter(const std::string& parameter);

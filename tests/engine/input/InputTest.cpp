@@ -18,6 +18,7 @@ public:
     void OnFocus(bool hasFocus) override { g_story.push_back(hasFocus ? "focus" : "no focus"); }
     void OnQuit() override { g_story.push_back("quit"); }
 };
+COMPONENT(Phone)
 
 class InputTest : public testing::Test {
 protected:

@@ -76,26 +76,28 @@ TEST(Scene, ParticlesTrailsAndLettersShow) {
     EXPECT_GT(dust.r, 200) << "pale dust before a teal ghost";
 }
 
+struct Blur : Component, CameraHooks {
+    Material m_material{"Hidden/FastBlurVorla"};
+    bool HasEffect() const override { return true; }
+    bool OnEffect(const Texture& from, Texture* to) override {
+        const auto half = Gfx::Temp(from.Width() / 4, from.Height() / 4), other = Gfx::Temp(from.Width() / 4, from.Height() / 4);
+        m_material.SetVector("_Parameter", {3, 0, 0, 0});
+        Gfx::Blit(from, half.get(), &m_material, 0);
+        for (int i = 0; i < 3; ++i) {
+            Gfx::Blit(*half, other.get(), &m_material, 1);
+            Gfx::Blit(*other, half.get(), &m_material, 2);
+        }
+        Globals::Set("_FinalBlur", half);
+        Gfx::Blit(from, to, &m_material, 5);
+        Gfx::Release(half);
+        Gfx::Release(other);
+        return true;
+    }
+};
+COMPONENT(Blur)
+
 // The blur's last pass reads how far things are from the alpha that they left.
 TEST(Scene, FarThingsBlurAndNearOnesStaySharp) {
-    struct Blur : Component, CameraHooks {
-        Material m_material{"Hidden/FastBlurVorla"};
-        bool HasEffect() const override { return true; }
-        bool OnEffect(const Texture& from, Texture* to) override {
-            const auto half = Gfx::Temp(from.Width() / 4, from.Height() / 4), other = Gfx::Temp(from.Width() / 4, from.Height() / 4);
-            m_material.SetVector("_Parameter", {3, 0, 0, 0});
-            Gfx::Blit(from, half.get(), &m_material, 0);
-            for (int i = 0; i < 3; ++i) {
-                Gfx::Blit(*half, other.get(), &m_material, 1);
-                Gfx::Blit(*other, half.get(), &m_material, 2);
-            }
-            Globals::Set("_FinalBlur", half);
-            Gfx::Blit(from, to, &m_material, 5);
-            Gfx::Release(half);
-            Gfx::Release(other);
-            return true;
-        }
-    };
     World world;
     Window::OpenOffscreen(1280, 720);
     Beach beach(world);

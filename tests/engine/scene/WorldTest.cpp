@@ -31,6 +31,7 @@ public:
 private:
     void Tell(const char* what) { g_story.push_back(m_name + " " + what); }
 };
+COMPONENT(Teller)
 
 class SceneTest : public testing::Test {
 protected:
@@ -133,6 +134,7 @@ class Thrower : public Component {
 public:
     void OnFrame() override { throw std::runtime_error("boom"); }
 };
+COMPONENT(Thrower)
 
 TEST_F(SceneTest, AThrowingHookIsLoggedAndTheFrameGoesOn) {
     SetLogConsole(false);

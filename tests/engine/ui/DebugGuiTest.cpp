@@ -50,6 +50,7 @@ public:
     float m_share = 2;
     std::string m_name = "Zo";
 };
+COMPONENT(CoinPanel)
 
 TEST(DebugGui, APanelIsReadPressedAndGoneWithItsOwner) {
     Window::OpenOffscreen(640, 360);
@@ -90,6 +91,7 @@ public:
     std::string m_name = "Zoë";
     int m_thanks = 0;
 };
+COMPONENT(NamePanel)
 
 TEST(DebugGui, HandsPressAndType) {
     World world;

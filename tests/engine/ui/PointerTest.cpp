@@ -25,31 +25,37 @@ struct Area : UIGraphic {
     void BuildMesh(UIMesh&) override {}
     FIELDS_AFTER(UIGraphic)
 };
+COMPONENT(Area)
 struct Pressable : Ear, PointerDownHandler, PointerUpHandler, PointerClickHandler {
     void OnPointerDown(PointerEvent& event) override { Hear("down", event); }
     void OnPointerUp(PointerEvent& event) override { Hear("up", event); }
     void OnPointerClick(PointerEvent& event) override { Hear("click", event); }
     FIELDS_AFTER(UIComponent)
 };
+COMPONENT(Pressable)
 struct Draggable : Ear, BeginDragHandler, DragHandler, EndDragHandler {
     void OnBeginDrag(PointerEvent& event) override { Hear("begin", event); }
     void OnDrag(PointerEvent&) override {}
     void OnEndDrag(PointerEvent& event) override { Hear("end", event); }
     FIELDS_AFTER(UIComponent)
 };
+COMPONENT(Draggable)
 struct Target : Ear, DropHandler {
     void OnDrop(PointerEvent& event) override { Hear("drop", event); }
     FIELDS_AFTER(UIComponent)
 };
+COMPONENT(Target)
 struct Hovered : Ear, PointerEnterHandler, PointerExitHandler {
     void OnPointerEnter(PointerEvent& event) override { Hear("enter", event); }
     void OnPointerExit(PointerEvent& event) override { Hear("exit", event); }
     FIELDS_AFTER(UIComponent)
 };
+COMPONENT(Hovered)
 struct CanvasEar : UIComponent {
     void OnCanvasChanged() override { g_heard.push_back(FindCanvas()->IsShown() ? "shown" : "hidden"); }
     FIELDS_AFTER(UIComponent)
 };
+COMPONENT(CanvasEar)
 
 struct PointerTest : testing::Test {
     World world;

@@ -308,12 +308,14 @@ TEST_F(Tournament, RetriesCostWhatTheLastStartSaid) {
 
 // --- The clients themselves
 
+struct Caller : Component {
+    Routine Call(RestMPNetworkInterface& to, ValueMap& answer) { co_await to.endRace({}, answer); }
+};
+COMPONENT(Caller)
+
 TEST_F(Tournament, ErrorsTakeThePlaceOfAnAnswer) {
     RestMPNetworkInterface service([](const auto&, const auto&, const auto& onFailure) { onFailure(500, "tired"); });
     ValueMap response;
-    struct Caller : Component {
-        Routine Call(RestMPNetworkInterface& to, ValueMap& answer) { co_await to.endRace({}, answer); }
-    };
     auto& caller = Object::Create("Caller").Add<Caller>();
     phone.Logged();
     caller.StartRoutine(caller.Call(service, response));

@@ -21,6 +21,7 @@ struct Sign : Component {
     METHODS(ChangedLanguage)
     void ChangedLanguage(const std::string& code) { m_heard.push_back(code + " " + Language::Get("HELLO")); }
 };
+COMPONENT(Sign)
 
 class LanguageTest : public testing::Test {
 protected:

@@ -178,6 +178,7 @@ public:
     void ResolveConflictTakeCloudPrefs() override { m_calls.push_back("take cloud"); }
     void ResolveConflictTakeLocalPrefs() override { m_calls.push_back("take local"); }
 };
+COMPONENT(Cloud)
 
 TEST_F(PrefsTest, ChangesOfAFrameReachTheFileAtItsEndAndWhenTheGameIsPaused) {
     VorlaPlayerPrefs::Create();

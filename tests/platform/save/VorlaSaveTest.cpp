@@ -39,6 +39,7 @@ struct Progress : VorlaSaveRoot {
 };
 
 class ProgressManager : public VorlaSaveManagerOf<Progress> {};
+COMPONENT(ProgressManager)
 
 class CloudSave : public Component, public VorlaPlayerPrefs::ICloudPrefsProvider {
 public:
@@ -64,6 +65,7 @@ public:
     void ResolveConflictTakeCloudPrefs() override {}
     void ResolveConflictTakeLocalPrefs() override {}
 };
+COMPONENT(CloudSave)
 
 constexpr const char* k_save =
     R"({"_version":5,"_force":false,"_resolved":false,"_deviceId":"4032af8d61035123906e58e067140cc5",)"

@@ -39,6 +39,7 @@ public:
         if (!GetWorld().Service<Input>().IsAnyPointerDown()) m_isHeld = false;
     }
 };
+COMPONENT(Pedal)
 
 class Automation : public testing::Test {
 protected:

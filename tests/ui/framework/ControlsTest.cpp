@@ -3,6 +3,7 @@
 #include "platform/localisation/Language.h"
 #include "ui/framework/FTUEInputBlocker.h"
 #include "ui/framework/GestureController.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/TestScreens.h"
 #include "ui/framework/UIMotion.h"
 #include "ui/framework/UITag.h"

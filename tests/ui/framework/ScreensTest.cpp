@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "ui/framework/GestureController.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/TestScreens.h"
 #include "ui/framework/VorlaText.h"

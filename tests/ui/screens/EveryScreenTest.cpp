@@ -9,6 +9,7 @@
 #include "engine/scene/Template.h"
 #include "engine/ui/ScreenDriver.h"
 #include "platform/TestPhone.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/framework/VorlaText.h"
 

@@ -8,6 +8,9 @@
 #include "platform/core/VorlaCore.h"
 
 COMPONENT(RestService)
+namespace Code::Vorla {
+COMPONENT(LogWrapper)
+}
 
 namespace {
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/vehicle/UpgradeData.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenTransitionListener.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaText.h"

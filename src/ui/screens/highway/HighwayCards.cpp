@@ -14,6 +14,7 @@
 #include "game/shell/Game.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/screens/highway/UIHighwayScreen.h"
 
 COMPONENT(UIHighwayCard)

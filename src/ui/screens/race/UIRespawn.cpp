@@ -11,6 +11,7 @@
 #include "game/vehicle/TruckController.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/core/VorlaCore.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UINotEnoughPopup.h"
 

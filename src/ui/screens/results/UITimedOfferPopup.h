@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaScreenBase.h"
 #include "ui/framework/VorlaText.h"

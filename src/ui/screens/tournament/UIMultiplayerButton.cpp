@@ -3,6 +3,7 @@
 #include "game/multiplayer/MultiplayerManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 

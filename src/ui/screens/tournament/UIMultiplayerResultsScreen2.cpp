@@ -23,6 +23,7 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/store/VorlaCurrency.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"

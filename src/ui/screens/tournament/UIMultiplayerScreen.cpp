@@ -17,6 +17,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/core/VorlaCore.h"
+#include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/results/UILeaderboardScrollerItem.h"
