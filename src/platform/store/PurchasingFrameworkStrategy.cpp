@@ -8,33 +8,12 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSaveManager.h"
+#include "platform/store/PaidPurchases.h"
 
 namespace {
 
 // Real seconds that a purchase may take. What the store asks the player meanwhile takes as long as it takes.
 constexpr double k_longestSilence = 30;
-
-// The transactions whose goods were given, the latest last. They stand beside the balances, so that
-// one can't be had without the other, whichever copy of them is the one that counts later.
-class GivenTransactions {
-public:
-    static bool Has(const std::string& id) { return (" " + Text() + " ").find(" " + id + " ") != std::string::npos; }
-    static void Add(const std::string& id) {
-        std::string text = Text();
-        // Only those that the store hasn't heard of yet matter, a few at most.
-        constexpr size_t k_longest = 2000;
-        if (text.size() > k_longest) text.erase(0, text.find(' ', text.size() - k_longest) + 1);
-        VorlaPlayerPrefs::SetString(k_key, text.empty() ? id : text + " " + id);
-    }
-    static bool IsOnDisk(const std::string& id) {
-        FinishWriting();
-        return ReadFile(Prefs::BuildPath("user")).value_or("").find(id) != std::string::npos;
-    }
-
-private:
-    static constexpr const char* k_key = "StoreTransactions";
-    static std::string Text() { return VorlaPlayerPrefs::GetString(k_key); }
-};
 
 // "€1,99" -> "€", "1,99 €" -> " €"; the fallback where the price is only a number.
 std::string SymbolOf(const std::string& price, const std::string& fallback) {
@@ -240,13 +219,13 @@ PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {
         EndWaitingFor(item.id);
         return PurchaseAnswer::Pending;
     }
-    if (!GivenTransactions::Has(item.transactionId)) {
+    if (!PaidPurchases::Has(item.transactionId)) {
         const SavedAsOne together;
         Give(item);
-        GivenTransactions::Add(item.transactionId);
+        PaidPurchases::Add(item.transactionId, item.id);
     }
     EndWaitingFor(item.id);
-    if (GivenTransactions::IsOnDisk(item.transactionId)) return PurchaseAnswer::Complete;
+    if (PaidPurchases::IsOnDisk(item.transactionId)) return PurchaseAnswer::Complete;
     LogError("VorlaStore: the purchase " + item.transactionId + " isn't saved yet; the store keeps it until it is");
     return PurchaseAnswer::Pending;
 }

@@ -97,6 +97,7 @@ struct UINoNetworkPopupData : VorlaPopupData {
 // PopupNames::Cloud_Save_Popup: which of two saves to keep.
 struct UIConflictPopupData : VorlaPopupData {
     std::shared_ptr<VorlaSaveRoot> LocalSave, CloudSave;  // the game's Save
+    DateTime LocalTime, CloudTime;                        // when each was last played; unset: unknown
     FIELDS_AFTER(VorlaPopupData)
 };
 

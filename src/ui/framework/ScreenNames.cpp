@@ -31,7 +31,3 @@ void VorlaPopupData::SetBody(LocalisationKeys key) {
     m_body = EnumName(key);
     m_localiseBody = key != LocalisationKeys::None;
 }
-bool VorlaPopupData::HasWords() const {
-    const auto isGiven = [](const std::string& words) { return !words.empty() && words != "None"; };
-    return isGiven(m_title) || isGiven(m_body);
-}

@@ -104,7 +104,10 @@ struct VorlaPopupData : VorlaScreenData {
 
     void SetTitle(LocalisationKeys key);
     void SetBody(LocalisationKeys key);
-    bool HasWords() const;
+    bool HasWords() const {
+        const auto isGiven = [](const std::string& words) { return !words.empty() && words != "None"; };
+        return isGiven(m_title) || isGiven(m_body);
+    }
 
     std::string m_title, m_body;
     bool m_localiseTitle = true, m_localiseBody = true;

@@ -2,6 +2,7 @@
 
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
+#include "engine/ui/UILayout.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
@@ -27,6 +28,9 @@ void UINotEnoughPopup::OnDataReceived(Data& data) {
     if (!m_confirmButton) return;
     m_confirmButton->GetObject().SetActive(data.m_goToStore || data.ConfirmAction);
     if (data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
+    // The way to the store costs nothing.
+    if (const UIKey* key = m_confirmButton->Find<UIKey>(); key && key->m_icon) key->m_icon->GetObject().SetActive(!data.m_goToStore);
+    if (m_buttonAmount) m_buttonAmount->GetObject().SetActive(!data.m_goToStore);
 }
 
 void UINotEnoughPopup::OpenForGems(int missing) {

@@ -103,7 +103,7 @@ void UIHighwayParentalUnlockPopup::OnWake() {
 
 void UIHighwayParentalUnlockPopup::Confirm(Object*) {
     if (!VorlaBackend::IsConnected()) return NoNetwork();
-    Highway().GoToHighway();
+    if (Highway().HasRunToPlay()) Highway().GoToHighway();  // else the key at home tells when
     Close();
 }
 
@@ -156,8 +156,6 @@ void UIHighwayContinuePopup::Pay() {
     }
     Events().RouteEvent(HighwayEventCode::RetryMile);
     Close();
-    HighwayManager::SetHasFlippedLatest(false);
-    VorlaSaveManager::SaveLocalAsync();
 }
 
 void UIHighwayContinuePopup::CheckForLose() {

@@ -40,6 +40,7 @@ void UIRespawn::ShowDeath() {
         m_deathText->SetText(VorlaCore::Localise(key));
         m_deathIcon->SetSprite(icon);
     };
+    m_pedalHint->GetObject().SetActive(truck->CauseOfDeath() != CauseOfDeath::NoFuel);
     switch (truck->CauseOfDeath()) {
         case CauseOfDeath::Mascot:
         case CauseOfDeath::Exploded: show("RESULT_EXPLOSION", m_explosionSprite); break;
