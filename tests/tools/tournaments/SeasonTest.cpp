@@ -2,7 +2,6 @@
 // at the other end of real HTTP.
 #include <gtest/gtest.h>
 
-#include <array>
 #include <chrono>
 #include <cmath>
 #include <thread>
@@ -190,6 +189,7 @@ TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
     const int gems = Balance(Currency::k_premium);
     const int place = Manager().LeaderboardPosition();  // the others race, too
     ASSERT_LE(place, 3);
+    constexpr int k_prizes[] = {500, 300, 200};
     world.Service<Phone>().SetNext("Tournament.SeasonEnds", "succeed");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
     ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
@@ -202,7 +202,7 @@ TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
     EXPECT_EQ(TextOf(PopupNames::Popup_TournamentEnd, "placeText"), "#" + std::to_string(place));
     ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
-    EXPECT_EQ(Balance(Currency::k_premium), gems + std::array{500, 300, 200}[static_cast<size_t>(place) - 1]);
+    EXPECT_EQ(Balance(Currency::k_premium), gems + k_prizes[place - 1]);
     EXPECT_EQ(Manager().m_season, 2);
     EXPECT_EQ(Manager().m_league, League::Stone);
     EXPECT_EQ(Manager().m_goldMedals + Manager().m_silverMedals + Manager().m_bronzeMedals, 1);
