@@ -13,6 +13,7 @@
 #include "engine/device/HostInfo.h"
 #include "engine/net/Http.h"
 #include "engine/render/Texture.h"
+#include "foundation/PerRun.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
 #include "game/multiplayer/MultiplayerManager.h"
@@ -112,7 +113,9 @@ DateTime Game::ServerTime() {
         const double since = game->GetWorld().Time().real - game->m_serverDateTimeReceived;
         return game->m_latestServerDateTime + TimeSpan::FromSeconds(since);
     }
-    VorlaLoggingController::LogWarning("[Game] - CalculateServerTime called before the server had synced properly!");
+    static constexpr PerRun<bool, struct ToldOfNoServerTime> g_isTold{};
+    if (!std::exchange(*g_isTold, true))  // countdowns ask in every frame
+        VorlaLoggingController::LogWarning("[Game] - CalculateServerTime called before the server had synced properly!");
     return UtcNow();
 }
 
