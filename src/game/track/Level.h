@@ -242,6 +242,7 @@ private:
 
     // --- The track (LevelBuild.cpp)
     DelayableScheduler::TaskQueue CreateLoadSectionsTasks();
+    void RefuseUnknownObstacles();
     void BuildBackgroundAndStartline();
     void PlaceBillboards();
     void LoadLoot();
