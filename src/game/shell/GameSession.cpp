@@ -177,9 +177,8 @@ void Game::ShowUpgradeRequiredPopup() {
                                 VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
                                 ShowUpgradeRequiredPopup();  // there is no way around it
                             });
-    data.m_isOneButton = true;
     data.m_confirmButtonText = LocalisationKeys::BUTTON_GO_TO_PLAY_STORE;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+    ShowMessage(std::move(data));
 }
 
 // --- Terms and consent

@@ -297,7 +297,7 @@ void Player::OnCloudLoad(bool success, bool tookServerSave) {
 
     Game::LoginManager()->SyncServer();
     EventRouter& events = EventRouter::Global();
-    events.RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+    VorlaScreenManager::RefreshTopBar();
     events.RouteEvent(VorlaUIEventCode::GoToScreen, ValueList{ScreenNames::LevelSelect, Value(stage)});
 }
 

@@ -25,3 +25,11 @@ Vec2 UIUtils::SwitchToRectTransform(const RectTransform& from, const RectTransfo
     const Vec3 local = to.GetObject().PointToLocal(there);
     return to.AnchoredPosition() + Vec2(local.x, local.y) - cornerToPivot(to);
 }
+
+void SetShown(Object* object, bool isShown) {
+    if (object) object->SetActive(isShown);
+}
+
+void SetShown(const Component* part, bool isShown) {
+    if (part) SetShown(&part->GetObject(), isShown);
+}

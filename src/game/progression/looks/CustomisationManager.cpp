@@ -284,7 +284,7 @@ void CustomisationManager::SendCustomisationChanges(const std::function<void()>&
             reported.push_back(&item);
         }
         VorlaSaveManager::SaveLocal();
-        if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) collector->CustomisedVehicle(truck->Name(), false, reported);
+        if (auto* collector = AnalyticsCollector::Existing()) collector->CustomisedVehicle(truck->Name(), false, reported);
     }
     onComplete();
 }
@@ -300,7 +300,7 @@ void CustomisationManager::BuyItem(const CustomisationItem& item, const std::str
 
 void CustomisationManager::BuyItemLocal(const CustomisationItem& item, const std::string& truckName) {
     UnlockItem(item);
-    auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
+    auto* collector = AnalyticsCollector::Existing();
     if (collector) collector->UnlockedItems(truckName, {&item});
     Game::Currency()->RemoveFromBalance({Currency::k_workshop, item.m_price}, Currency::PurchaseType::Workshop,
                                         item.m_itemGUID, false);

@@ -184,10 +184,8 @@ void RecordingManager::OnBroadcastStopped(bool success, RecordError) { Finish(On
 void RecordingManager::OnError(RecordError error, std::function<void()> completion) {
     if (error == RecordError::UserDeclined || !Game::ScreenManager()) return completion();
     const std::string reason = VorlaCore::Localise(EnumName(ReasonFor(error)));
-    UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, VorlaCore::LocaliseFormat("RECORD_FAILED", {reason}),
-                             completion, completion);
-    sorry.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
+    ShowMessage({LocalisationKeys::POPUP_SORRY, VorlaCore::LocaliseFormat("RECORD_FAILED", {reason}), completion,
+                 completion});
 }
 
 // --- Back in the game, the phone has ended the broadcast

@@ -33,9 +33,8 @@ void UIAccountManagement::OnWillTransitionIn() {
         SetFBButtonText();
         UIConfirmPopupData data(Keys::ACCOUNT_DISASSOCIATION_CONFIRMATION_HEADER,
                                 Keys::ACCOUNT_DISASSOCIATION_CONFIRMATION_BODY);
-        data.m_isOneButton = true;
         data.m_showCloseButton = false;
-        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+        ShowMessage(std::move(data));
     });
     VorlaSocial::Get()->NetworkLogInSuccess.Add(this, [this](ESocialProvider provider) {
         if (provider == ESocialProvider::k_eFacebook) SetFBButtonText();

@@ -68,7 +68,7 @@ void GiveEarnedTruck(Truck& truck) {
 
 void ReportTruckUnlock(const Truck& truck, bool purchased) {
     using Location = Truck::TruckPurchaseLocation;
-    auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
+    auto* collector = AnalyticsCollector::Existing();
     if (!collector) return;
     collector->TruckUnlock(
         {.name = truck.NameForPrestigeLevel(truck.UnlockedPrestigeLevel()),
@@ -163,7 +163,7 @@ Routine UILevelUnlockPopup::GoOn() {
         GiveEarnedTruck(*won);
         Game::Player()->SetLastValidSelectedTruck(won);
         Game::Player()->LoadTruck(won->Name(), true);
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+        VorlaScreenManager::RefreshTopBar();
         while (Game::ScreenManager()->IsPopupOpen(PopupNames::UnlockPopUp)) co_await NextFrame();
     }
     GoOnAfterUnlock(m_unlockedStage.Get());
@@ -314,14 +314,12 @@ Routine UIPrestigePopup::OnPrestige(std::function<void(bool success)> onComplete
 void UIPrestigePopup::OnPrestigeComplete(bool success) {
     UILoadingOverlay::Hide();
     if (!success) {
-        UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
-        data.m_isOneButton = true;
-        return VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+        return ShowMessage({LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED});
     }
     EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::Prestige);
     const Truck& truck = *Game::Player()->LastPreviewedTruck();
     const int level = truck.UnlockedPrestigeLevel();
-    if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) {
+    if (auto* collector = AnalyticsCollector::Existing()) {
         collector->TruckUnlock({.name = truck.NameForPrestigeLevel(level),
                                 .prestiged = true,
                                 .premiumSpent = Truck::CostForPrestigeLevel(level),

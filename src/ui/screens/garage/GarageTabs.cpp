@@ -165,10 +165,8 @@ void UIVehicleSelectScreen::BuyItem() {
         m_lockedPanelButton->SetInteractable(true);
         if (!success) {
             VorlaLoggingController::LogError("[UIVehicleSelectScreen] - Customisation purchase failed");
-            UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE,
-                                    LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
-            data.m_isOneButton = true;
-            return VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+            return ShowMessage(
+                {LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED});
         }
         UpdateLockedPanel(nullptr);
         UpdateMultipliers();

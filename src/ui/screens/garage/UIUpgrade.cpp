@@ -148,8 +148,8 @@ void UIUpgrade::Upgrade() {
         VorlaSaveManager::SaveLocal();
         if (gems > 0) VorlaSaveManager::SaveServer();
     });
-    Route(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
-    if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) {
+    VorlaScreenManager::RefreshTopBar();
+    if (auto* collector = AnalyticsCollector::Existing()) {
         collector->CurrencySpent({.purchaseType = EnumName(Currency::PurchaseType::Upgrade),
                                   .item = truck->Name(),
                                   .coinCurrency = truck->CurrencyName(),
@@ -182,7 +182,7 @@ void UIUpgrade::OnUpgradeFromW2EConfirmed() {
 
 bool UIUpgrade::IsEligibleForWatchToEarn() const {
     const Truck* truck = Previewed();
-    const auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
+    const auto* collector = AnalyticsCollector::Existing();
     if (!collector || collector->RunsThisSession() <= 0) return false;
     if (!truck || !truck->IsUnlocked() || truck->CurrentUpgradeLevel(m_upgradePart) > m_maxUpgradeForW2E) return false;
     if (!VorlaCore::IsInternetAvailable() || !Player::IsOnboardingComplete()) return false;

@@ -96,9 +96,7 @@ void UIParentalVerificationPopup::SendParentEmail() {
 
 void UIParentalVerificationPopup::OnKwsProcessFinished(KwsState state) {
     const auto tellInMenu = [](LocalisationKeys title, LocalisationKeys body) {
-        UIConfirmPopupData data(title, body);
-        data.m_isOneButton = true;
-        VorlaScreenManager::WhenInMenu([data] { VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data); });
+        VorlaScreenManager::WhenInMenu([=] { ShowMessage({title, body}); });
     };
     if (state == KwsState::SUCCESS)
         tellInMenu(LocalisationKeys::H2W_LOCK_HEADER, LocalisationKeys::KWS_CONFIRMATION_EMAIL_BODY);

@@ -26,7 +26,7 @@ void UIGiftPopup::OnWillTransitionIn() {
     EventRouter::Global().RouteEvent(AudioEventCode::GiftOpens);
     m_doubleButton->GetObject().SetActive(Game::AdsManager()->IsRewardedAdReadyToPlay());
 
-    VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr;
+    VorlaAds* ads = VorlaAds::Existing();
     if (!ads) return;  // on a television
     SubscribeToEvent(ads->IncentivePerformed, [this](const std::string& reward, int) { OnIncentivePerformed(reward); });
     SubscribeToEvent(ads->AdClosed, [this] { EndAdvert(); });
@@ -54,10 +54,7 @@ void UIGiftPopup::OnDoubleClicked() {
     m_isWatching = true;
     if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::GiftDoubler, true)) {
         m_isWatching = false;
-        UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE);
-        sorry.m_isOneButton = true;
-        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
-        return;
+        return ShowMessage({LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE});
     }
     if (!m_isWatching) return;  // it is over already, as in a developer's editor
     UILoadingOverlay::Show();

@@ -23,6 +23,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/core/VorlaCore.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/race/UIRaceScreen.h"
 #include "ui/screens/results/UITimedOfferPopup.h"
@@ -36,10 +37,6 @@ void SetText(const Ref<VorlaText>& text, const std::string& words) {
     if (!text) return;
     text->SetText(words);
     text->GetObject().SetActive(!words.empty());  // an empty one takes no room
-}
-
-void SetShown(const Component* component, bool isShown) {
-    if (component) component->GetObject().SetActive(isShown);
 }
 
 RecordingManager* ActiveRecorder() {  // null when the player doesn't record himself
@@ -83,8 +80,8 @@ void UIResultsSP::ShowStage(const StageInfo& stage) {
         return nullptr;
     }();
     if (m_levelLogo && logo) m_levelLogo->SetSprite(logo);
-    SetShown(m_logoSubtitle.Get(), stage.IsNight());
-    SetShown(m_logoSubtitleSunset.Get(), stage.IsSunset());
+    SetShown(m_logoSubtitle, stage.IsNight());
+    SetShown(m_logoSubtitleSunset, stage.IsSunset());
 }
 
 void UIResultsSP::ShowRun(const Level& level, const TruckController& truck) {
@@ -93,8 +90,8 @@ void UIResultsSP::ShowRun(const Level& level, const TruckController& truck) {
     const bool hasSucceeded = reached >= goal;
     m_coinsPanel->SetActive(level.NormalCurrencyCollected() > 0);
     m_coinsText->SetText("+" + std::to_string(level.NormalCurrencyCollected()));
-    SetShown(m_successText.Get(), hasSucceeded);
-    SetShown(m_failText.Get(), !hasSucceeded);
+    SetShown(m_successText, hasSucceeded);
+    SetShown(m_failText, !hasSucceeded);
     if (hasSucceeded) {
         SetText(m_scoreText, UIRaceScreen::TimeAsString(level.RaceTime()));
         SetText(m_metresText, "");

@@ -24,6 +24,7 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/store/VorlaCurrency.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
@@ -48,10 +49,6 @@ RecordingManager* ActiveRecorder() {
 }
 
 bool IsAdvertReady() { return Game::AdsManager() && Game::AdsManager()->IsRewardedAdReadyToPlay(); }
-
-void SetShown(Component* component, bool isShown) {
-    if (component) component->GetObject().SetActive(isShown);
-}
 
 int StageDistance() { return static_cast<int>(Game::Level()->GetLevelDistance()); }
 
@@ -79,8 +76,8 @@ void UIMultiplayerResultsScreen2::RefreshContent(const Value& payload) {
     ShowMultipliers();
     ShowPremium();
 
-    SetShown(m_retryButton.Get(), !m_won);
-    SetShown(m_adRetryButton.Get(), !m_won && Tournaments()->m_hasWatchToEarnRetry && IsAdvertReady());
+    SetShown(m_retryButton, !m_won);
+    SetShown(m_adRetryButton, !m_won && Tournaments()->m_hasWatchToEarnRetry && IsAdvertReady());
     m_retryCostText->SetText(std::to_string(Tournaments()->m_retryCost));
     m_winStreakSaving->SetActive(!m_won && Tournaments()->m_winStreak > 0);
 }
@@ -120,8 +117,8 @@ void UIMultiplayerResultsScreen2::ShowScore() {
 }
 
 void UIMultiplayerResultsScreen2::ShowIntroScore(bool isShown) {
-    SetShown(m_playerIntroScoreHeader.Get(), isShown);
-    SetShown(m_playerIntroScoreText.Get(), isShown);
+    SetShown(m_playerIntroScoreHeader, isShown);
+    SetShown(m_playerIntroScoreText, isShown);
 }
 
 void UIMultiplayerResultsScreen2::ShowMultipliers() {

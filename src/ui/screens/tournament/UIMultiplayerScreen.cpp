@@ -18,6 +18,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/results/UILeaderboardScrollerItem.h"
@@ -34,10 +35,6 @@ namespace {
 MultiplayerManager* Tournaments() {
     MultiplayerManager* manager = Game::MultiplayerManager();
     return manager && manager->IsEnabled() ? manager : nullptr;
-}
-
-void SetShown(Component* component, bool isShown) {
-    if (component) component->GetObject().SetActive(isShown);
 }
 
 StageInfo& StageOf(int id) { return *Game::SetLibrary()->FindStageById(id); }
@@ -184,8 +181,8 @@ void UIMultiplayerScreen::ShowOpponent() {
     const auto& upgrades = manager.m_opponentUpgrades;
     const int percent =
         std::accumulate(upgrades.begin(), upgrades.end(), 0) * 100 / std::max(truck->MaxTotalUpgradeLevel(), 1);
-    SetShown(m_opponentUpgradeTitle.Get(), percent > 0);
-    SetShown(m_opponentUpgradePercentage.Get(), percent > 0);
+    SetShown(m_opponentUpgradeTitle, percent > 0);
+    SetShown(m_opponentUpgradePercentage, percent > 0);
     m_opponentUpgradePercentage->SetText(std::to_string(percent) + "%");
     ShowFace(m_opponentAvatar, manager.m_opponentFBId);
     m_refreshCostText->SetText(std::to_string(manager.m_refreshOpponentCost));
@@ -236,8 +233,7 @@ void UIMultiplayerScreen::OnClaimFreeStamina() {
             LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::PVP_FAIL_TO_CLAIM_FREE_STAMINA,
             [this] { OnClaimFreeStamina(); }, [] { Tournaments()->ReturnToMainScreen(true); });
         data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
-        data.m_isOneButton = true;
-        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+        ShowMessage(std::move(data));
     });
 }
 
