@@ -106,6 +106,10 @@ const MultiplayerStatus& MultiplayerManager::SetStatusFromServer(const ResponseH
     return m_status;
 }
 
+const MultiplayerStatus& MultiplayerManager::SetStateFromServer(const ResponseHelper& answer) {
+    return SetStatusFromServer(ResponseHelper(answer.GetDictionary("tournamentStatus")));
+}
+
 bool MultiplayerManager::CanRefreshStatus() const {
     const SaveData* saved = m_enable ? Saved() : nullptr;
     return saved && saved->m_updateMultiplayerStatusTimer.value_or(DateTime()) <= UtcNow();

@@ -64,6 +64,7 @@ public:
     // --- The season
     void SyncStatus(Done onComplete);
     const MultiplayerStatus& SetStatusFromServer(const ResponseHelper& answer);  // throws when it can't be read
+    const MultiplayerStatus& SetStateFromServer(const ResponseHelper& answer);   // the same below "tournamentStatus"
     void ClearStatus() { m_status.Clear(); }
     Status CurrentStatus() const { return m_status.m_currentSeasonStatus; }
     bool IsAvailable() const { return CurrentStatus() == Status::OK && m_status.m_currentSeasonEndTime; }

@@ -122,16 +122,20 @@ void Game::ResyncServerTime() {
 
 // Our seconds stand still while the device sleeps; those of its own clock go on.
 bool Game::IsServerTimeDoubtful() const {
-    if (m_serverDateTimeReceived < 0) return true;
+    if (m_serverDateTimeReceived < 0) return false;  // there is none yet
     const TimeSpan missing = UtcNow() - m_deviceAheadOfServer - ServerTime();
     return missing.TotalSeconds() > k_doubtfulSeconds;
 }
 
-// So it is also asked as soon as there is a network again.
 Routine Game::WatchServerTime() {
-    while (true) {
+    for (bool wasOnline = true;;) {
         co_await RealSeconds(1);
-        if (IsServerTimeDoubtful() && VorlaCore::IsInternetAvailable()) ResyncServerTime();
+        const bool isOnline = VorlaCore::IsInternetAvailable();
+        if (isOnline && !wasOnline)
+            SyncServerTime();
+        else if (isOnline && IsServerTimeDoubtful())
+            ResyncServerTime();
+        wasOnline = isOnline;
     }
 }
 
@@ -260,8 +264,8 @@ bool Game::CheckConnection(bool allowCancel, float timeout, std::function<void()
                            std::function<void()> onFailure) {
     if (VorlaCore::IsInternetAvailable() && VorlaBackend::IsConnected()) return true;
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
-    UINoNetworkPopupData data(LocalisationKeys::None, LocalisationKeys::None, std::move(onSuccess),
-                              std::move(onFailure));
+    UINoNetworkPopupData data(LocalisationKeys::None, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
+                              std::move(onSuccess), std::move(onFailure));
     data.m_isOneButton = !allowCancel;
     data.m_timeout = timeout;
     const class MultiplayerManager* multiplayer = MultiplayerManager();

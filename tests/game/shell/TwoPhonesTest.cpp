@@ -10,9 +10,12 @@
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
+#include "phone/CloudStore.h"
+#include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/backend/ICloudProfileManager.h"
 #include "platform/core/DeletedAccount.h"
+#include "platform/notifications/VorlaNotifications.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
 using testing::HasSubstr;
@@ -243,15 +246,30 @@ TEST_F(TwoPhones, ADeletedAccountLeavesNothingButTheDevicesId) {
             WriteFile(folder + "/" + file, "987654");
         WriteFile(folder + "/a/holiday.jpg", "");  // not ours
 
-        bool hasFailed = false;  // without a network nothing is deleted
-        a.GetWorld().Service<Device>().SetReachability(Reachability::None);
-        ICloudProfileManager::Get()->DeleteCloudAndLocalData([&] { hasFailed = true; });
-        EXPECT_TRUE(a.Waits(5, [&] { return hasFailed; }));
-        EXPECT_FALSE(a.GetWorld().IsQuitAsked());
+        // What can't be deleted in the cloud stays here, too.
+        World& world = a.GetWorld();
+        const auto isRefused = [&] {
+            bool hasFailed = false;
+            ICloudProfileManager::Get()->DeleteCloudAndLocalData([&] { hasFailed = true; });
+            return a.Waits(20, [&] { return hasFailed; }) && !world.IsQuitAsked();
+        };
+        world.Service<Device>().SetReachability(Reachability::None);
+        EXPECT_TRUE(isRefused());
+        world.Service<Device>().SetReachability(Reachability::Wifi);
+        world.Service<Phone>().SetNext("CloudStore.Synchronise", "silent");
+        EXPECT_TRUE(isRefused()) << "a cloud that never answers";
+        CloudStore& cloud = world.Service<Phone>().Get<CloudStore>();
+        cloud.SetAccount(CloudAccount::None);
+        EXPECT_TRUE(isRefused()) << "who is signed out would have it all back later";
+        cloud.SetAccount(CloudAccount::Available);
+        a.Waits(2, [] { return false; });
 
-        a.GetWorld().Service<Device>().SetReachability(Reachability::Wifi);
+        VorlaNotifications::Get()->AddLocalNotification("gift", "", "", TimeSpan::FromHours(4), "0000", nullptr, 1);
+        const auto reminders = [&] { return world.Service<Phone>().Load("Notifications").At("entries").Size(); };
+        EXPECT_EQ(reminders(), 1u);
         ICloudProfileManager::Get()->DeleteCloudAndLocalData();
-        EXPECT_TRUE(a.Waits(5, [&] { return a.GetWorld().IsQuitAsked(); }));
+        EXPECT_TRUE(a.Waits(5, [&] { return world.IsQuitAsked(); }));
+        EXPECT_EQ(reminders(), 0u);
     }
     DeletedAccount::Finish();
     std::vector<std::string> left;

@@ -126,6 +126,16 @@ struct PlayedSeason : testing::Test {
     }
 };
 
+TEST_F(PlayedSeason, EndsInTimeThoughItBeganWithTheClockAYearAhead) {
+    for (const double days : {365, -365}) {
+        clock.m_utc = clock.m_utc + TimeSpan::FromDays(days);
+        Skip(0);
+        Manager().SyncStatus({});
+        Pass(2);
+        EXPECT_NEAR(Manager().TimeRemaining().TotalMinutes(), 20, 0.1) << days;
+    }
+}
+
 TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
     GoToHub();
     ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));

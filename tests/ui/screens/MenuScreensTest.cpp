@@ -1,6 +1,7 @@
 // The road between two races, as players walk it.
 #include <gmock/gmock.h>
 
+#include "engine/device/Device.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIText.h"
 #include "game/progression/StageInfo.h"
@@ -190,6 +191,17 @@ TEST_F(MenuScreens, AnAccountIsDeletedOnlyAfterTheRightNumber) {
     }
     ASSERT_TRUE(IsOpen(PopupNames::AccountDeletionConfirmPopup));
     EXPECT_FALSE(world.IsQuitAsked());
+    world.Service<Device>().SetReachability(Reachability::None);
+    player.Press("confirmButton");
+    ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_NoNetwork); }));
+    player.Wait(1);
+    player.Picture("deletion-offline");
+    EXPECT_TRUE(player.IsSeen("bodyText") && player.IsSeen("cancelButton"));
+    EXPECT_FALSE(world.IsQuitAsked());
+    world.Service<Device>().SetReachability(Reachability::Wifi);
+    player.Press("retryButton");
+    ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::AccountDeletionConfirmPopup); }));
+    player.Wait(1);
     player.Press("confirmButton");
     EXPECT_TRUE(Waits(5, [&] { return world.IsQuitAsked(); }));
 }

@@ -78,9 +78,9 @@ void UIAccountManagement::AskForCode() {
 
 void UIAccountManagement::DeleteAccount(bool isAllowed) {
     if (!isAllowed) {
-        UINoNetworkPopupData data(Keys::None, Keys::None, {}, {});
-        data.m_isOneButton = true;
-        return VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork, data);
+        return VorlaScreenManager::OpenPopup(
+            PopupNames::Popup_NoNetwork,
+            UINoNetworkPopupData(Keys::None, Keys::CONNECTION_TO_SERVER_FAILED, [this] { DeleteAccount(true); }, {}));
     }
     UIAccountDeletionConfirmPopupData data(
         Keys::ACCOUNT_DEL_IOS_DELETION_CONFIRMATION_HEADER, Keys::ACCOUNT_DEL_IOS_DELETION_CONFIRMATION_BODY, [this] {
