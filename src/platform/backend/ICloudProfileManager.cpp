@@ -59,8 +59,6 @@ std::string MarkOf(const std::string& save, const F& getInt) {
 
 bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::Current(); }
 
-void Log(const std::string& message) { VorlaCore::Log("CloudProfileManager: " + message); }
-
 }  // namespace
 
 CloudStore& ICloudProfileManager::Store() const { return GetWorld().Service<Phone>().Get<CloudStore>(); }

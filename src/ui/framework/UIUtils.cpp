@@ -4,6 +4,7 @@
 #include "engine/scene/World.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
+#include "foundation/EventRouter.h"
 
 std::string UIUtils::GetComponentPath(const Component& component) { return "/" + component.GetObject().Path(); }
 
@@ -33,3 +34,5 @@ void SetShown(Object* object, bool isShown) {
 void SetShown(const Component* part, bool isShown) {
     if (part) SetShown(&part->GetObject(), isShown);
 }
+
+void Route(EnumValue event, const Value& parameter) { EventRouter::Global().RouteEvent(event, parameter); }

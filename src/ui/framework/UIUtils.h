@@ -22,3 +22,5 @@ template <class T>
 void SetShown(const Ref<T>& part, bool isShown) {
     SetShown(part.Get(), isShown);
 }
+
+void Route(EnumValue event, const Value& parameter = {});  // to everybody, over EventRouter::Global()

@@ -45,6 +45,10 @@ LocalisationKeys ReasonFor(VorlaBroadcast::RecordError error) {
 }  // namespace
 
 RecordingManager* RecordingManager::Current() { return Game::Player() ? Game::Player()->RecordingManager() : nullptr; }
+RecordingManager* RecordingManager::Active() {
+    RecordingManager* recorder = Current();
+    return recorder && recorder->m_recordingEnabled ? recorder : nullptr;
+}
 
 bool RecordingManager::IsRecordingAvailable() const { return VorlaBroadcast::IsAvailable(Provider::k_eReplayKit); }
 bool RecordingManager::IsRecording() const { return VorlaBroadcast::IsRecording(Provider::k_eReplayKit); }

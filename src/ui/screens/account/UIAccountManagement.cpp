@@ -111,13 +111,12 @@ void UIAccountManagement::SubscribeToSocialLoginUpdates() {
 }
 
 void UIAccountManagement::SendDeleteAccountRequest() {
-    constexpr int k_maxRetries = 10;
     if (!VorlaBackend::IsLoggedIn() || !Game::LoginManager() || !Game::LoginManager()->m_loginSucceeded) return;
     const std::string userId = VorlaBackend::UserId();
     GetWorld().Service<Input>().SetClipboard(userId);  // for the form
     VorlaBackend::Execute(
         "api/game/deleteuser", ValueMap{{"userId", userId}}, [this](const Value&) { DeleteAccount(true); },
-        [this](int, const std::string&) { DeleteAccount(false); }, k_maxRetries);
+        [this](int, const std::string&) { DeleteAccount(false); }, VorlaBackend::k_maxRetries);
 }
 
 void UIAccountManagement::DeleteLocalData() { DeletedAccount::Mark(); }

@@ -13,6 +13,7 @@
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UIConfirmPopup.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/garage/Garage.h"
 #include "ui/screens/garage/GarageItems.h"
 #include "ui/screens/garage/GaragePopups.h"
 #include "ui/screens/garage/UIUpgrade.h"
@@ -23,9 +24,6 @@ namespace {
 
 using Category = CustomisationItem::Category;
 constexpr float k_customisationPurchaseTimeout = 5;  // s for a way back to the net
-
-Truck* Previewed() { return Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr; }
-CustomisationManager* Looks() { return Game::CustomisationManager(); }
 
 }  // namespace
 

@@ -30,6 +30,7 @@
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/garage/Garage.h"
 #include "ui/screens/garage/GaragePopups.h"
 #include "ui/screens/menu/CurrencyOverlays.h"
 #include "ui/screens/tournament/UIMultiplayerCooldownPanel.h"
@@ -41,14 +42,9 @@ namespace {
 
 constexpr Colour k_restingGround{142 / 255.0f, 142 / 255.0f, 142 / 255.0f, 1};
 
-Truck* Previewed() { return Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr; }
 Truck* Selected() { return Game::Player() ? Game::Player()->LastValidSelectedTruck() : nullptr; }
 RenderTextureArea* Plinth() { return Game::RenderTextureArea(); }
-CustomisationManager* Looks() { return Game::CustomisationManager(); }
 int EntryCount() { return Game::TruckLibrary() ? Game::TruckLibrary()->NumberTrucksAvailable() : 0; }
-
-void Route(EnumValue event, Value parameter = {}) { EventRouter::Global().RouteEvent(event, std::move(parameter)); }
-bool IsInTournament() { return Game::MultiplayerManager() && Game::MultiplayerManager()->IsInMultiplayer(); }
 
 }  // namespace
 

@@ -22,6 +22,7 @@
 #include "platform/support/VorlaSupport.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/highway/Highway.h"
 #include "ui/screens/highway/HighwayCards.h"
 
 COMPONENT(UIHighwayUnlockFeaturePopup)
@@ -37,8 +38,6 @@ namespace {
 
 using Category = CustomisationItem::Category;
 
-HighwayManager& Highway() { return *Game::HighwayManager(); }
-HighwayManager::HighwayState& Run() { return Highway().CurrentState(); }
 EventRouter& Events() { return EventRouter::Global(); }
 
 // Whoever opened it goes away when the player gives up.

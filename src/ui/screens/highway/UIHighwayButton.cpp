@@ -7,13 +7,12 @@
 #include "platform/backend/VorlaBackend.h"
 #include "platform/backend/VorlaBackend_KWS.h"
 #include "platform/core/VorlaCore.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/UITooltip.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 
 COMPONENT(UIHighwayButton)
-
-constexpr float k_connectionTimeout = 10;  // s
 
 // It leaves nothing else to press.
 static void CloseIntroduction() { EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW); }
@@ -68,7 +67,7 @@ void UIHighwayButton::OnClicked() {
     }
     if (!highway.IsUnderAge()) return highway.GoToHighway();
     const bool needsAnswer = !highway.HasParentalPermission();
-    if (needsAnswer && !Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIHighwayButton>(this)] {
+    if (needsAnswer && !Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIHighwayButton>(this)] {
             if (self) self->OnClicked();
         }, {})) return;
     UILoadingOverlay::Show();

@@ -15,8 +15,6 @@
 
 COMPONENT(UIParentalVerificationPopup)
 
-constexpr float k_connectionTimeout = 10;  // s
-
 void UIParentalVerificationPopup::OnStart() {
     VorlaPopupBase::OnStart();
     VorlaBackend_KWS::Get()->OnKwsProcessFinished.Add(this, [this](KwsState state) { OnKwsProcessFinished(state); });
@@ -45,7 +43,7 @@ void UIParentalVerificationPopup::SetErrorMessage(LocalisationKeys message) {
 // --- What is typed
 
 void UIParentalVerificationPopup::OnEmailConfirm() {
-    if (!Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIParentalVerificationPopup>(this)] {
+    if (!Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIParentalVerificationPopup>(this)] {
             if (self) self->OnEmailConfirm();
         }, {})) return;
     m_emailErrorMessage->GetObject().SetActive(false);

@@ -13,6 +13,7 @@
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/store/VorlaStore.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
@@ -21,10 +22,9 @@ COMPONENT(UIHomeOverlay)
 
 namespace {
 
-constexpr float k_connectionTimeout = 10;  // s
 constexpr int k_firstStateWithQuests = 16;
 
-bool IsConnected() { return Game::CheckConnection(true, k_connectionTimeout, {}, {}); }
+bool IsConnected() { return Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, {}, {}); }
 
 }  // namespace
 

@@ -35,8 +35,6 @@ namespace {
 enum class InputMode { Player, Recorded, Played };
 constexpr PerRun<InputMode, UIRaceScreen> g_input{};
 
-void Route(EnumValue event, const Value& parameter = {}) { EventRouter::Global().RouteEvent(event, parameter); }
-
 void GoToRace() {
     const MultiplayerManager* tournaments = Game::MultiplayerManager();
     const bool isInChallenge = tournaments && tournaments->IsInChallenge();

@@ -27,12 +27,12 @@ COMPONENT(UIBundleItem)
 COMPONENT(UIOfferPanel)
 COMPONENT(UIOfferScrollerItem)
 
+PlayerOffers* Offers() { return Game::Player() ? Game::Player()->PlayerOffers() : nullptr; }
+
 namespace {
 
 constexpr std::string_view k_leagueMark = "league";
 constexpr size_t k_leagueDigit = 16;  // its place in "offer.pvpleague.3"
-
-PlayerOffers* Offers() { return Game::Player() ? Game::Player()->PlayerOffers() : nullptr; }
 
 Truck* FindTruck(const std::string& name) {
     const TruckLibrary* trucks = Game::TruckLibrary();

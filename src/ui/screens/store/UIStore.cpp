@@ -21,8 +21,6 @@ namespace {
 
 constexpr int k_offersTab = 2;
 
-PlayerOffers* Offers() { return Game::Player() ? Game::Player()->PlayerOffers() : nullptr; }
-
 }  // namespace
 
 void UIStore::OnWillTransitionIn() {
