@@ -332,6 +332,9 @@ void VorlaScreenManager::OpenPopup(PopupNames popup) {
 void VorlaScreenManager::OpenPopupWith(PopupNames popup, const Value& payload) {
     EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{popup, payload});
 }
+void VorlaScreenManager::RefreshTopBar() {
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+}
 
 void VorlaScreenManager::WhenInMenu(std::function<void()> open) { g_forNextMenu->push_back(std::move(open)); }
 
