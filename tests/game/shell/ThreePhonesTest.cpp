@@ -167,9 +167,7 @@ protected:
                 });
             } else if (kind < 7) {
                 Do(which, [] {
-                    Game::Currency()->Buy({Currency::k_premium, 7}, [] {
-                        Game::Currency()->RemoveFromBalance({Currency::k_premium, 7}, Currency::PurchaseType::Upgrade, "Speed");
-                    });
+                    Game::Currency()->Buy({Currency::k_premium, 7}, Currency::PurchaseType::Upgrade, "Speed", [] {});
                 });
             } else if (kind < 8) {
                 GiftManager& gifts = *Game::Player()->GiftManager();
