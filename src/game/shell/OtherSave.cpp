@@ -50,7 +50,6 @@ void OtherSave::OnGameStarted() {
         if (!tookOther) PaidPurchases::GiveOwed();  // else the game starts anew
     });
     VorlaSaveManager::SaveFailed().Add(this, [this] { StartRoutine(TellOfFailedSave()); });
-    if (VorlaSaveManager::HasSaveFailed()) StartRoutine(TellOfFailedSave());  // the start saves, too
     if (ICloudProfileManager::Exists()) {
         ICloudProfileManager::Get()->NewsCame.Add(this, [] { OnNews(); });
         VorlaScreenManager::WhenInMenu(&Settle);  // what came before

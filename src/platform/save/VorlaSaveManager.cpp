@@ -97,6 +97,7 @@ void VorlaSaveManager::OnFrame() {
         processing.swap(m_actions);
     }
     for (const auto& action : processing) Guarded("VorlaSaveManager", this, action);
+    if (g_state->saveFailed.IsEmpty()) return;  // the start saves, too: told as soon as somebody listens
     const bool isSaved = *g_state->isSaved;
     if (std::exchange(g_state->wasSaved, isSaved) && !isSaved) g_state->saveFailed();
 }

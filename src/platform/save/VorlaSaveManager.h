@@ -57,7 +57,6 @@ public:
     static Multicast<bool>& AsyncLoadComplete() { return g_state->asyncLoadComplete; }
     static Multicast<bool>& AsyncSaveComplete() { return g_state->asyncSaveComplete; }
     static Multicast<>& SaveFailed() { return g_state->saveFailed; }  // the first time since one succeeded
-    static bool HasSaveFailed() { return !g_state->wasSaved; }
     // The copy on the server: whether it was read, and whether it replaced the one here;
     // whether it was written, and the answer; both records, when the player must choose.
     static Multicast<bool, bool>& CloudLoadComplete() { return g_state->cloudLoadComplete; }

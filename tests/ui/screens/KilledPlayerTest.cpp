@@ -234,7 +234,6 @@ void WriteLetters(const TestPhone& phone) {
                                    {"scheduleType", "Continuous"},
                                    {"messageActive", true},
                                    {"timeActivated", 1767254400000 + int64_t{i} * 86400000},
-                                   {"deactivationTime", 0},
                                    {"customData", R"({"currencyType": "Premium", "currencyAmount": 30})"},
                                    {"messageLocales", ValueMap{{"titleen", id}, {"en", "A present"}}}});
     }
