@@ -260,8 +260,8 @@ bool Game::CheckConnection(bool allowCancel, float timeout, std::function<void()
                            std::function<void()> onFailure) {
     if (VorlaCore::IsInternetAvailable() && VorlaBackend::IsConnected()) return true;
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
-    UINoNetworkPopupData data(LocalisationKeys::None, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
-                              std::move(onSuccess), std::move(onFailure));
+    UINoNetworkPopupData data(LocalisationKeys::None, LocalisationKeys::None, std::move(onSuccess),
+                              std::move(onFailure));
     data.m_isOneButton = !allowCancel;
     data.m_timeout = timeout;
     const class MultiplayerManager* multiplayer = MultiplayerManager();

@@ -149,10 +149,12 @@ bool Currency::CanAfford(const Amount& cost) const {
     return cost.Name() == k_free || GetBalance(cost.Name()) >= cost.Quantity();
 }
 
-bool Currency::Buy(const Amount& cost, const std::function<void()>& deal) {
+bool Currency::Buy(const Amount& cost, PurchaseType purchaseType, const std::string& item,
+                   const std::function<void()>& give, bool logAnalytics) {
     if (!CanAfford(cost)) return false;
     const SavedAsOne together;
-    deal();
+    if (!cost.IsFree() && !RemoveFromBalance(cost, purchaseType, item, logAnalytics)) return false;
+    give();
     return true;
 }
 
@@ -231,11 +233,10 @@ void Currency::OnGemsEarnedOrSpent(int32_t change) {
 // until it has answered.
 void Currency::TellServer() {
     if (!VorlaBackend::IsLoggedIn()) return;  // the log-in brings us back here
-    constexpr int k_maxRetries = 10;
     const int32_t claimed = OfflineCurrencyClaimed(), spent = OfflineCurrencySpent();
     if (std::exchange(m_claimTold, claimed) != claimed) {
         Game::NetworkRequest("api/user/claimofflinecurrency", ValueMap{{"currency", claimed}}, {},
-                             [this](int, const std::string&) { m_claimTold = -1; }, true, k_maxRetries);
+                             [this](int, const std::string&) { m_claimTold = -1; }, true, VorlaBackend::k_maxRetries);
     }
     if (spent == 0 || m_isTellingSpent) return;
     const auto succeed = [this, spent](const Value&) {
@@ -245,7 +246,7 @@ void Currency::TellServer() {
     };
     m_isTellingSpent =
         Game::NetworkRequest("api/user/spendofflinecurrency", ValueMap{{"currency", spent}}, succeed,
-                             [this](int, const std::string&) { m_isTellingSpent = false; }, false, k_maxRetries);
+                             [this](int, const std::string&) { m_isTellingSpent = false; }, false, VorlaBackend::k_maxRetries);
 }
 
 void Currency::TakeGemsFromServer(int32_t balance, int32_t claimed) {
@@ -275,9 +276,8 @@ void Currency::DebugNetworkChangeCurrency(std::string_view name, int32_t delta,
         isRequested = false;
 }
 
-void Currency::SpendInRun(const Amount& amount, PurchaseType purchaseType, const std::string& item) {
+void Currency::SpentInRun(const Amount& amount) {
     VorlaPlayerPrefs::SetInt(k_spentInRunKey, VorlaPlayerPrefs::GetInt(k_spentInRunKey) + amount.Quantity());
-    SpendOfflineCurrency(amount, purchaseType, item);
 }
 
 void Currency::KeepSpentInRun() {

@@ -25,7 +25,7 @@ std::optional<ValueList> ListIn(const Value& answer, const char* key, const char
     return std::nullopt;
 }
 
-Value ReadText(const std::string& text, const char* what) {
+Value ReadAnswer(const std::string& text, const char* what) {
     try {
         return ParseJson(text);
     } catch (const std::exception& error) {
@@ -50,7 +50,7 @@ void LocalPlayerOfferRequests::RequestOffers() {
     if (!VorlaAnalytics::HasReceivedABTestData()) return;
     const std::string text = VorlaAnalytics::GetABTestAttributeString(k_offersConfigKey, "");
     if (!text.empty()) {
-        const auto offers = ListIn(ReadText(text, k_offersConfigKey), PlayerOffers::k_offersJsonKey,
+        const auto offers = ListIn(ReadAnswer(text, k_offersConfigKey), PlayerOffers::k_offersJsonKey,
                                          "PlayerOffers:LocalRequestOffers - did not receive the response key: ");
         if (offers) m_offers.ReceiveOffers(*offers);
     }
@@ -60,7 +60,7 @@ void LocalPlayerOfferRequests::RequestOffers() {
 void LocalPlayerOfferRequests::RequestReceipts() {
     m_offers.m_networkReceiptsReceived = false;
     if (VorlaPlayerPrefs::HasKey(k_receiptsKey)) {
-        const Value stored = ReadText(VorlaPlayerPrefs::GetString(k_receiptsKey), k_receiptsKey);
+        const Value stored = ReadAnswer(VorlaPlayerPrefs::GetString(k_receiptsKey), k_receiptsKey);
         const auto receipts = ListIn(stored, PlayerOffers::k_receiptsJsonKey,
                                            "PlayerOffers:NetworkRequestReceipts - did not receive the response key: ");
         if (receipts) m_offers.ReceiveOfferReceipts(*receipts);
@@ -90,12 +90,7 @@ void LocalPlayerOfferRequests::ClaimOffer(const PlayerOffers::Offer& offer, cons
         currencyType == Currency::k_premium ? offer->m_hardCurrency1Cost : offer->m_softCurrency1Cost;
     const Currency::Amount cost =
         currencyType.empty() || price == 0 ? Currency::Amount::Zero() : Currency::Amount(currencyType, price);
-    const bool isBought = Game::Currency()->Buy(cost, [&] {
-        if (!cost.IsFree())
-            Game::Currency()->RemoveFromBalance(cost, Currency::PurchaseType::Vehicle, offer->m_name, false);
-        claim();
-    });
-    if (!isBought) FailClaim();
+    if (!Game::Currency()->Buy(cost, Currency::PurchaseType::Vehicle, offer->m_name, claim, false)) FailClaim();
 }
 
 void LocalPlayerOfferRequests::SaveReceipts(const PlayerOffers::Receipts& receipts) {

@@ -52,7 +52,7 @@ void UIRespawn::ShowDeath() {
 
 void UIRespawn::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
-    if (VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr) {
+    if (VorlaAds* ads = VorlaAds::Existing()) {
         m_onPaid = ads->IncentivePerformed.Add(this, [this](const std::string& reward, int) {
             if (AdsManager::StringToZoneType(reward) == AdsManager::ZoneType::Checkpoint) Respawn();
         });
@@ -93,8 +93,8 @@ void UIRespawn::StopListening() {
 
 void UIRespawn::OnBuyRespawnClicked() {
     Currency* currency = Game::Currency();
-    const bool isPaid = currency->Buy(m_respawnCost, [this, currency] {
-        currency->SpendInRun(m_respawnCost, Currency::PurchaseType::HotState, "Respawn");
+    const bool isPaid = currency->Buy(m_respawnCost, Currency::PurchaseType::HotState, "Respawn", [this] {
+        Currency::SpentInRun(m_respawnCost);
         Respawn();
     });
     if (isPaid) return;
