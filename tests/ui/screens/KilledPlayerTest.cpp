@@ -112,7 +112,7 @@ public:
         m_world.OnPhase(Phase::Input, -1000, [&] {
             isRemembered = std::make_shared<std::atomic<bool>>(false);
             WriteLater("", [isRemembered] {
-                for (int i = 0; i < 1000 && !*isRemembered; ++i) usleep(100);
+                for (int i = 0; i < 300 && !*isRemembered; ++i) usleep(100);
             });
         });
         m_world.OnPhase(Phase::End, 1000, [&] {
