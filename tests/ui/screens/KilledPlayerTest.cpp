@@ -32,6 +32,7 @@ struct Memory {
     using Moment = char[500];
     Moment moments[k_mostMoments] = {};  // of his last life, one for each change of what he has
     std::atomic<int> numMoments = 0;
+    std::atomic<bool> isPlaying = false;
     std::atomic<int> lastSaved = 0;  // what he has seen done is there after any crash
     std::atomic<int> races = 0, upgrades = 0, cards = 0, bags = 0, letters = 0, faults = 0;
 
@@ -105,12 +106,13 @@ public:
     }
 
     void Play(std::minstd_rand& random) {
+        m_memory.isPlaying = true;
         // What a frame wants written waits until that frame is remembered, unless it waits for the disk itself.
         std::shared_ptr<std::atomic<bool>> isRemembered;
         m_world.OnPhase(Phase::Input, -1000, [&] {
             isRemembered = std::make_shared<std::atomic<bool>>(false);
             WriteLater("", [isRemembered] {
-                for (int i = 0; i < 1000 && !*isRemembered; ++i) usleep(100);
+                for (int i = 0; i < 300 && !*isRemembered; ++i) usleep(100);
             });
         });
         m_world.OnPhase(Phase::End, 1000, [&] {
@@ -249,6 +251,7 @@ TEST(KilledPlayer, KeepsWhatHeHas) {
     std::minstd_rand random(static_cast<unsigned>(Setting("SEED", 1)));
     for (int life = 0; life <= kills + 1; ++life) {
         random.discard(1);
+        memory.isPlaying = false;
         std::fflush(stdout);
         const pid_t game = fork();
         if (game == 0) {
@@ -264,6 +267,8 @@ TEST(KilledPlayer, KeepsWhatHeHas) {
             _exit(0);
         }
         if (life > 0 && life <= kills) {
+            // Each fourth may die while it starts.
+            for (int i = 0; i < 20'000 && life % 4 != 0 && !memory.isPlaying; ++i) usleep(1000);
             usleep(static_cast<useconds_t>(random() % 3'000'000));
             kill(game, SIGKILL);
         }
