@@ -1,5 +1,6 @@
 #include "foundation/CurveUtils.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Maths.h"
@@ -38,6 +39,7 @@ float CurveUtils::ApplyCurve(CurveType curveType, float t) {
     return t;
 }
 
+float CurveUtils::Clamp01(float t) { return std::clamp(t, 0.0f, 1.0f); }
 float CurveUtils::CubicIn(float t) {
     return t * t * t;
 }

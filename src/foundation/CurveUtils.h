@@ -2,13 +2,14 @@
 
 #include "engine/base/Enum.h"
 
-// Easing: progress 0..1 in, eased progress out. Nothing is clamped.
+// Easing: progress 0..1 in, eased progress out. Only Clamp01 clamps.
 struct CurveUtils {
     MEMBER_ENUM(CurveType, kNone, kCubicIn, kCubicOut, kCubicInOut, kSineIn, kSineOut, kSineInOut, kExpoIn, kExpoOut,
                 kExpoInOut, kBounceIn, kBounceOut, kBounceInOut, kSmoothstep)
 
     static float ApplyCurve(CurveType curveType, float t);  // t unchanged for kNone and unknown numbers
 
+    static float Clamp01(float t);
     static float CubicIn(float t);
     static float CubicOut(float t);
     static float CubicInOut(float t);

@@ -26,7 +26,7 @@ T OrUnreadable(const std::optional<T>& read, const std::string& text) {
     throw std::invalid_argument("there is no conversion between these kinds of values");
 }
 
-int32_t ToInt(const Value& value) {
+int32_t ConvertToInt(const Value& value) {
     double number = 0;
     if (value.GetKind() == Kind::Text) {
         const std::string text(Trim(*value.Text()));
@@ -47,7 +47,7 @@ int32_t ToInt(const Value& value) {
     return static_cast<int32_t>(number);
 }
 
-float ToFloat(const Value& value) {
+float ConvertToFloat(const Value& value) {
     if (const std::string* text = value.Text())
         return static_cast<float>(OrUnreadable(ParseGroupedDouble(*text), *text));
     if (!value.IsNumber() && value.GetKind() != Kind::Bool) RefuseKind();
@@ -93,10 +93,10 @@ T ResponseHelper::Get(const std::string& key, const T& def, const char* type, co
 }
 
 int32_t ResponseHelper::GetInt(const std::string& key, int32_t def) const {
-    return Get(key, def, "an int", ToInt);
+    return Get(key, def, "an int", ConvertToInt);
 }
 float ResponseHelper::GetFloat(const std::string& key, float def) const {
-    return Get(key, def, "a float", ToFloat);
+    return Get(key, def, "a float", ConvertToFloat);
 }
 bool ResponseHelper::GetBool(const std::string& key, bool def) const {
     return Get(key, def, "a bool", ToBool);

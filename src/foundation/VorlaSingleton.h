@@ -22,7 +22,8 @@ class VorlaSingleton : public Component {
 public:
     // None after its end. While the program ends, none is made any more.
     static T* Get();
-    static bool Exists() { return State().instance.Get() != nullptr; }  // never makes one
+    static T* Existing() { return State().instance.Get(); }  // never makes one
+    static bool Exists() { return Existing() != nullptr; }
     // Like Get, but also makes a new one after the old one's end.
     static T* Create() {
         if (!Exists()) State().lazyCreate = true;

@@ -7,7 +7,7 @@
 namespace {
 
 // Deeper files are broken or made to break us: reading them calls itself.
-constexpr int k_deepest = 200;
+constexpr int k_deepestElement = 200;
 
 class Reader {
 public:
@@ -25,7 +25,7 @@ public:
     void Read(const pugi::xml_node& node, XmlElement& element, int depth) const {
         element.name = node.name();
         element.line = LineAt(node.offset_debug());
-        if (depth > k_deepest) Refuse(element.line, "elements are nested too deeply");
+        if (depth > k_deepestElement) Refuse(element.line, "elements are nested too deeply");
         for (const pugi::xml_attribute& attribute : node.attributes()) {
             if (element.Find(attribute.name())) {
                 Refuse(element.line, "<" + element.name + "> has " + attribute.name() + " twice");

@@ -63,8 +63,7 @@ void Body::OnEnable() {
 void Body::OnDisable() {
     m_body->SetEnabled(false);
     if (GetObject().IsActiveInHierarchy()) return;
-    SetVelocity({0, 0});
-    SetAngularVelocity(0);
+    Stop();
 }
 
 void Body::OnDestroy() {
@@ -191,6 +190,11 @@ void Body::SetVelocity(Vec2 velocity) {
 float Body::AngularVelocity() const { return m_body ? m_body->GetAngularVelocity() * k_degrees : 0; }
 void Body::SetAngularVelocity(float degreesPerSecond) {
     if (m_body && IsNumber(degreesPerSecond)) m_body->SetAngularVelocity(degreesPerSecond * k_radians);
+}
+
+void Body::Stop() {
+    SetVelocity({0, 0});
+    SetAngularVelocity(0);
 }
 Vec2 Body::VelocityAt(Vec2 worldPoint) const {
     return m_body ? FromB2(m_body->GetLinearVelocityFromWorldPoint(ToB2(worldPoint))) : Vec2(0);

@@ -38,6 +38,7 @@ public:
     void SetVelocity(Vec2 velocity);
     float AngularVelocity() const;  // degrees per second
     void SetAngularVelocity(float degreesPerSecond);
+    void Stop();  // both at once
     Vec2 VelocityAt(Vec2 worldPoint) const;
     void AddForce(Vec2 newtons);  // through the centre of mass
     void AddForceAt(Vec2 newtons, Vec2 worldPoint);

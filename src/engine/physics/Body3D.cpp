@@ -10,18 +10,18 @@
 COMPONENT(Body3D)
 
 namespace {
-bool IsNumber(Vec3 v) { return std::isfinite(v.x + v.y + v.z); }
+bool IsFinite(Vec3 v) { return std::isfinite(v.x + v.y + v.z); }
 }  // namespace
 
 void Body3D::SetVelocity(Vec3 velocity) {
-    if (IsNumber(velocity)) m_velocity = velocity;
+    if (IsFinite(velocity)) m_velocity = velocity;
 }
 void Body3D::SetAngularVelocity(Vec3 degreesPerSecond) {
-    if (IsNumber(degreesPerSecond)) m_spin = degreesPerSecond;
+    if (IsFinite(degreesPerSecond)) m_spin = degreesPerSecond;
 }
 
 void Body3D::AddForceAt(Vec3 newtons, Vec3 worldPoint) {
-    if (!IsNumber(newtons) || !IsNumber(worldPoint)) return;
+    if (!IsFinite(newtons) || !IsFinite(worldPoint)) return;
     m_force += newtons;
     m_torque += glm::cross(worldPoint - GetObject().PointToWorld(m_centreOfMass), newtons);
 }
@@ -50,5 +50,5 @@ void Body3D::CheckFields() const {
     if (!(m_mass > 0) || !std::isfinite(m_mass)) throw TypeError("needs a mass above 0");
     if (!(m_radius > 0) || !std::isfinite(m_radius)) throw TypeError("needs a radius above 0");
     if (!(m_drag >= 0) || !(m_angularDrag >= 0)) throw TypeError("can't have a drag below 0");
-    if (!IsNumber(m_centreOfMass)) throw TypeError("has a centre of mass that is no number");
+    if (!IsFinite(m_centreOfMass)) throw TypeError("has a centre of mass that is no number");
 }

@@ -49,7 +49,7 @@ void WriteFill(const Object& object, const float* values, int) {
     if (auto* image = object.Find<UIImage>()) image->SetFillAmount(values[0]);
 }
 
-[[maybe_unused]] const bool g_registered = [] {
+[[maybe_unused]] const bool g_hasProperties = [] {
     RegisterAnimatedProperty("alpha", {ReadAlpha, WriteAlpha});
     RegisterAnimatedProperty("color", {ReadColour, WriteColour});
     RegisterAnimatedProperty("fill", {ReadFill, WriteFill});

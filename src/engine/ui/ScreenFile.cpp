@@ -463,7 +463,7 @@ void SetColour(const ElementAttribute& attribute) {
     static_cast<UIGraphic&>(attribute.component).SetColour(colour);
 }
 
-[[maybe_unused]] const bool g_registered = [] {
+[[maybe_unused]] const bool g_hasTags = [] {
     for (const auto& [tag, components] : AllKinds().components) {
         RegisterTag(tag, [](TemplateBuilder& builder, const XmlElement& element, Object* parent) -> Object& {
             return ElementMaker(builder, element).Make(parent);

@@ -21,8 +21,6 @@ COMPONENT(ReplayManager)
 
 namespace {
 
-constexpr int k_maxRetries = 10;
-
 // None when no stage has that id.
 const StageInfo* FindStage(int stageId) {
     const SetLibrary* stages = Game::SetLibrary();
@@ -177,7 +175,7 @@ void ReplayManager::UpdateServerReplay(const StageInfo& stage, VehicleType vehic
     metadata["upgradeLevel"] = upgrades;
     metadata["ignorePvP"] = ignorePvp;
     if (timeTaken < StageInfo::k_noBestTimeValue) metadata["time"] = ToInt(timeTaken * 100.0f);
-    VorlaBackend::Execute("api/game/finishrace", metadata, ghostData, {}, {}, k_maxRetries);
+    VorlaBackend::Execute("api/game/finishrace", metadata, ghostData, {}, {}, VorlaBackend::k_maxRetries);
 }
 
 void ReplayManager::UpdateExternalReplay(const std::string& userId, int levelId, int slotIndex,
@@ -190,7 +188,7 @@ void ReplayManager::UpdateExternalReplay(const std::string& userId, int levelId,
         callback(self && self->TakeExternalReplay(levelId, type, ghost));
     };
     if (m_ghostSource) return m_ghostSource(path, onGhost, [callback] { callback(false); });
-    VorlaBackend::Execute(path, onGhost, [=](int, const std::string&) { callback(false); }, k_maxRetries);
+    VorlaBackend::Execute(path, onGhost, [=](int, const std::string&) { callback(false); }, VorlaBackend::k_maxRetries);
 }
 
 bool ReplayManager::TakeExternalReplay(int levelId, ReplayType type, const std::string& ghostData) {

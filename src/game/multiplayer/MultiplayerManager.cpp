@@ -58,9 +58,7 @@ bool MultiplayerManager::IsConnected(Action retry, Action cancel) {
 }
 
 void MultiplayerManager::SayProblem(LocalisationKeys body) {
-    UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE, body);
-    data.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+    ShowMessage({LocalisationKeys::CONNECTION_ERROR_TITLE, body});
 }
 
 Routine MultiplayerManager::Exchange(Call call, Reader read, Done onComplete) {
@@ -128,10 +126,8 @@ bool MultiplayerManager::HasTournamentEnded() const {
 
 bool MultiplayerManager::CheckTournamentHasEnded(const Action& onEnded) const {
     if (!HasTournamentEnded()) return false;
-    UIConfirmPopupData data(LocalisationKeys::PVP_POPUP_TOURNAMENT_ENDED_TITLE,
-                            LocalisationKeys::PVP_POPUP_TOURNAMENT_ENDED_BODY, onEnded, onEnded);
-    data.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+    ShowMessage({LocalisationKeys::PVP_POPUP_TOURNAMENT_ENDED_TITLE, LocalisationKeys::PVP_POPUP_TOURNAMENT_ENDED_BODY,
+                 onEnded, onEnded});
     return true;
 }
 

@@ -15,7 +15,7 @@ COMPONENT(BlurVorlaOnRenderImage)
 
 namespace {
 
-void SetKeywords(bool isUsed) {
+void SetBlurKeywords(bool isUsed) {
     Globals::SetKeyword("USING_BLUR", isUsed);
     Globals::SetKeyword("NOT_USING_BLUR", !isUsed);
 }
@@ -75,7 +75,7 @@ void BlurVorla::OnWake() {
     }
 }
 
-void BlurVorla::OnEnable() { SetKeywords(true); }
+void BlurVorla::OnEnable() { SetBlurKeywords(true); }
 
 void BlurVorla::OnLateFrame() {
     PlaceBokeh();
@@ -206,7 +206,7 @@ void BlurVorla::OnDisable() {
     UseImageEffect(false);
     m_rtBlur.reset();
     m_rtBlurred.reset();
-    SetKeywords(false);
+    SetBlurKeywords(false);
     if (m_thisCam) ShowAll();
 }
 

@@ -17,7 +17,6 @@ constexpr float k_loadScale = 4.757f;                            // of a change 
 constexpr float k_loadSmoothing = 0.25f;                         // how far the load tips the mix
 constexpr float k_rpmSmoothing = 2.5f, k_ambSmoothing = 0.125f;  // s
 
-float Clamp01(float x) { return std::clamp(x, 0.0f, 1.0f); }
 }  // namespace
 
 // --- DampedAudioSource
@@ -62,15 +61,15 @@ void DampedAudioSource::SetMaxPitch(float pitch) {
 
 void DampedAudioSource::SetPitchFactor(float factor) {
     m_pitchFactor = factor;
-    if (m_audioSource) m_audioSource->SetPitch(std::lerp(m_startPitch, m_stopPitch, Clamp01(factor)));
+    if (m_audioSource) m_audioSource->SetPitch(std::lerp(m_startPitch, m_stopPitch, CurveUtils::Clamp01(factor)));
 }
 
 // --- EngineAudio
 
-void EngineAudio::SetRpm(float rpm) { m_rpm = Clamp01(rpm); }
+void EngineAudio::SetRpm(float rpm) { m_rpm = CurveUtils::Clamp01(rpm); }
 
 void EngineAudio::SetSpeed(float speed) {
-    m_speed = Clamp01(speed);
+    m_speed = CurveUtils::Clamp01(speed);
     SetRpm(m_gearing.At(m_speed));
 }
 
@@ -123,8 +122,8 @@ void EngineAudio::OnFrame() {
         const float place = (rpm - m_rpmThresh * static_cast<float>(band)) / m_rpmThresh;  // 0..1 inside the band
         // Full at its middle, silent a band away; the outermost ones don't fade outwards.
         float weight = 1;
-        if (place > 0.5f && band + 1 < voices.size()) weight = 1 - CurveUtils::SineInOut(Clamp01(place - 0.5f));
-        if (place < 0.5f && band > 0) weight = CurveUtils::SineInOut(Clamp01(place + 0.5f));
+        if (place > 0.5f && band + 1 < voices.size()) weight = 1 - CurveUtils::SineInOut(CurveUtils::Clamp01(place - 0.5f));
+        if (place < 0.5f && band > 0) weight = CurveUtils::SineInOut(CurveUtils::Clamp01(place + 0.5f));
         voices[band]->SetVolume(volume * weight);
         voices[band]->SetPitchFactor(place);
     };
@@ -141,8 +140,8 @@ void EngineAudio::OnFrame() {
 
 // A rising engine pulls, a falling one coasts.
 void EngineAudio::BalanceLoad(float seconds) {
-    m_dampedRpm += (m_rpm - m_dampedRpm) * Clamp01(seconds / k_rpmSmoothing);
-    m_load = Clamp01((m_rpm - m_dampedRpm) * k_loadScale + 0.5f);
+    m_dampedRpm += (m_rpm - m_dampedRpm) * CurveUtils::Clamp01(seconds / k_rpmSmoothing);
+    m_load = CurveUtils::Clamp01((m_rpm - m_dampedRpm) * k_loadScale + 0.5f);
     m_volumeOn = CurveUtils::SineInOut(m_load * k_loadSmoothing + (1 - k_loadSmoothing) / 2);
     m_volumeOff = 1 - m_volumeOn;
 }
@@ -152,5 +151,5 @@ void EngineAudio::FollowAmbient(float seconds) {
     m_bufferIndex = (m_bufferIndex + 1) % k_bufferSize;
     const int frames = RoundToInt(m_ambientModule.m_ambDelay / m_sampleDelta);
     const int index = ((m_bufferIndex - frames) % k_bufferSize + k_bufferSize) % k_bufferSize;
-    m_ambRpm += (m_buffer[static_cast<size_t>(index)] - m_ambRpm) * Clamp01(seconds / k_ambSmoothing);
+    m_ambRpm += (m_buffer[static_cast<size_t>(index)] - m_ambRpm) * CurveUtils::Clamp01(seconds / k_ambSmoothing);
 }

@@ -14,7 +14,7 @@
 COMPONENT(ProjectedShadow)
 
 namespace {
-void SetKeywords(bool isUsed) {
+void SetShadowKeywords(bool isUsed) {
     Globals::SetKeyword("USING_PROJECTED_SHADOW", isUsed);
     Globals::SetKeyword("NO_PROJECTED_SHADOW", !isUsed);
 }
@@ -52,7 +52,7 @@ void ProjectedShadow::OnEnable() {
         m_renderTexture->SetWrap(TextureWrap::Clamp);
     }
     m_thisLight = Find<class Light>();
-    SetKeywords(true);
+    SetShadowKeywords(true);
     m_preRender = GetWorld().Service<Graphics>().OnPreRender([this](Camera& camera) {
         if (m_isOwed && &camera == Camera::Main()) OnLateFrame();
     });
@@ -62,7 +62,7 @@ void ProjectedShadow::OnDisable() {
     if (!m_renderTexture) return;  // it never began
     GetWorld().Service<Graphics>().RemovePreRender(m_preRender);
     if (m_shadowCamera) DestroyNow(&m_shadowCamera->GetObject());
-    SetKeywords(false);
+    SetShadowKeywords(false);
     m_renderTexture.reset();
 }
 

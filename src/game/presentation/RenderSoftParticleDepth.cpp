@@ -10,7 +10,7 @@
 COMPONENT(RenderSoftParticleDepth)
 
 namespace {
-void SetKeywords(bool isUsed, bool isDebugged) {
+void SetSoftKeywords(bool isUsed, bool isDebugged) {
     Globals::SetKeyword("USING_SOFT_PARTICLES", isUsed);
     Globals::SetKeyword("NO_SOFT_PARTICLES", !isUsed);
     Globals::SetKeyword("DEBUG_SOFT_PARTICLES", isDebugged);
@@ -29,13 +29,13 @@ void RenderSoftParticleDepth::OnEnable() {
     if (!m_renderTexture) {
         m_renderTexture = Gfx::Target(Gfx::ScreenWidth() / part, Gfx::ScreenHeight() / part, TextureFormat::R16F, 16);
     }
-    SetKeywords(true, m_debugSoftness);
+    SetSoftKeywords(true, m_debugSoftness);
 }
 
 void RenderSoftParticleDepth::OnDisable() {
     if (!m_renderTexture) return;  // it never began
     if (m_depthCamera) DestroyNow(&m_depthCamera->GetObject());
-    SetKeywords(false, false);
+    SetSoftKeywords(false, false);
     m_renderTexture.reset();
 }
 
@@ -53,7 +53,7 @@ void RenderSoftParticleDepth::CreateCamera(const Camera& main) {
 void RenderSoftParticleDepth::OnLateFrame() {
     if (!m_renderTexture) return;
     if (!m_currentCamera) m_currentCamera = Camera::Main();
-    SetKeywords(true, m_debugSoftness);
+    SetSoftKeywords(true, m_debugSoftness);
     if (m_currentCamera) {
         if (!m_depthCamera) CreateCamera(*m_currentCamera);
         const Object& eye = m_currentCamera->GetObject();

@@ -9,6 +9,7 @@
 #include "engine/physics/Body.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/World.h"
+#include "foundation/CurveUtils.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
@@ -26,8 +27,6 @@ constexpr float k_endMargin = 8;
 
 // m/s. Slower falls are waves of the road, and the camera would nod at each of them.
 constexpr float k_fastFall = 3;
-
-float Clamp01(float x) { return std::clamp(x, 0.0f, 1.0f); }
 
 // A shake has no end: its keys repeat.
 float ShakeAt(const Curve& shake, double time) {
@@ -181,7 +180,7 @@ void TouchLook::StandStillAtLoops() {
 
 void TouchLook::WidenWithSpeed() {
     const float moved = glm::length(Vec2(m_springFixedPos - m_springFixedPosPrev));
-    const float wanted = Clamp01(moved / (m_blendSpeedMax * static_cast<float>(World::k_step)));
+    const float wanted = CurveUtils::Clamp01(moved / (m_blendSpeedMax * static_cast<float>(World::k_step)));
     const float time = wanted > m_pace.now ? m_widenTime : m_narrowTime;
     m_pace.Step(wanted, time > 0 ? 3 / time : 0);
 }
@@ -276,8 +275,8 @@ void TouchLook::OnLateFrame() {
         atLoop = m_atLoop.OnItsWay(share);
     } else if (m_useSmoothing && m_smoothingEnabled) {
         const Vec3 behind = m_averageFixedPos - m_targetPosArray.back();
-        point.x += behind.x * Clamp01(m_smoothX);
-        point.y += behind.y * Clamp01(m_smoothY);
+        point.x += behind.x * CurveUtils::Clamp01(m_smoothX);
+        point.y += behind.y * CurveUtils::Clamp01(m_smoothY);
     }
 
     UpdateBlends();
@@ -298,7 +297,7 @@ void TouchLook::OnLateFrame() {
 }
 
 float TouchLook::ShareOfStep() const {
-    return Clamp01(static_cast<float>((GetWorld().Time().game - m_stepTime) / World::k_step));
+    return CurveUtils::Clamp01(static_cast<float>((GetWorld().Time().game - m_stepTime) / World::k_step));
 }
 
 void TouchLook::UpdateBlends() {
@@ -315,8 +314,8 @@ void TouchLook::UpdateBlends() {
             m_cameraSettingsBlend = isRacing ? level->RaceTime() / m_blendTime : 0;
             break;
         case PositionBlendMode::DizedovOrUzuzar:
-            m_blendIntro = Clamp01(static_cast<float>((now - m_startTimeIntro) / m_introDuration));
-            m_blendBoost = Clamp01(static_cast<float>((now - m_startTimeBoost) / m_boostDuration));
+            m_blendIntro = CurveUtils::Clamp01(static_cast<float>((now - m_startTimeIntro) / m_introDuration));
+            m_blendBoost = CurveUtils::Clamp01(static_cast<float>((now - m_startTimeBoost) / m_boostDuration));
             [[fallthrough]];
         case PositionBlendMode::Static:
             m_cameraSettingsBlend = 1;
@@ -369,15 +368,15 @@ TouchLook::View TouchLook::CurrentView() const {
     const View boost{m_cameraOffsetBoost, m_cameraRotationBoost, m_horizontalFovBoost};
     if (m_startTimeBoost <= now && now < m_endTimeBoost) {
         const auto passed = static_cast<float>((now - m_startTimeBoost) / m_boostDuration);
-        View view = Mix(m_boostStart, boost, Clamp01(m_boostBlendCurveIn.At(std::max(passed, 0.0f))));
+        View view = Mix(m_boostStart, boost, CurveUtils::Clamp01(m_boostBlendCurveIn.At(std::max(passed, 0.0f))));
         view.rotation += shake * m_cameraShakeScale;
         return view;
     }
     const Views views = SelectedViews();
-    const View running = Mix(views.start, views.running, Clamp01(GetBlend(m_cameraSettingsBlend)));
-    const View base = Mix(running, views.dead, Clamp01(GetBlend(m_cameraSettingsBlendDead)));
+    const View running = Mix(views.start, views.running, CurveUtils::Clamp01(GetBlend(m_cameraSettingsBlend)));
+    const View base = Mix(running, views.dead, CurveUtils::Clamp01(GetBlend(m_cameraSettingsBlendDead)));
     const auto since = static_cast<float>(std::min(now - m_endTimeBoost, 1.0));
-    return Mix(base, boost, Clamp01(m_boostBlendCurveOut.At(since)));
+    return Mix(base, boost, CurveUtils::Clamp01(m_boostBlendCurveOut.At(since)));
 }
 
 Vec3 TouchLook::GetCameraOffset() const { return CurrentView().offset; }

@@ -5,6 +5,7 @@
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/scene/World.h"
+#include "foundation/CurveUtils.h"
 #include "foundation/EventRouter.h"
 #include "game/presentation/EngineAudio.h"
 #include "game/presentation/SoundEvents.h"
@@ -14,8 +15,6 @@
 COMPONENT(TruckAudio)
 
 namespace {
-
-float Clamp01(float x) { return std::clamp(x, 0.0f, 1.0f); }
 
 void PlaySilently(AudioSource& loop) {
     loop.SetVolume(0);
@@ -197,7 +196,7 @@ void TruckAudio::PlayEngine(float seconds) {
 
     if (m_engineAudioModule) {
         m_engineAudioModule->SetRpm(pitch);
-        m_engineAudioModule->m_volume = m_engineLoop->Volume() * (m_engineAudioVolume + Clamp01(pitch - 1));
+        m_engineAudioModule->m_volume = m_engineLoop->Volume() * (m_engineAudioVolume + CurveUtils::Clamp01(pitch - 1));
     }
     m_idleLoop->SetVolume(m_volumeMapping.At(m_idleLevel.GetVolume(m_volume)));
     m_idleLoop->SetPitch(1 + m_idleLevel.GetPitch(m_volume));
@@ -211,12 +210,12 @@ void TruckAudio::PlayGround(float seconds) {
     }
     const float slip = truck.AverageWheelSlip();
     m_gravelAmount = std::max(m_slipToGravelVolume.At(slip), m_gravelAmount - seconds / m_gravelFalloffSpeed);
-    m_gravelScale = Clamp01(m_gravelScale + seconds / m_gravelRecoverSpeed);
-    m_gravelLoop->SetVolume(m_gravelScale * Clamp01(m_gravelAmount));
+    m_gravelScale = CurveUtils::Clamp01(m_gravelScale + seconds / m_gravelRecoverSpeed);
+    m_gravelLoop->SetVolume(m_gravelScale * CurveUtils::Clamp01(m_gravelAmount));
 
     m_tyreSkidAmount = std::max(m_slipToTyreSkidVolume.At(slip), m_tyreSkidAmount - seconds / m_tyreSkidFalloffSpeed);
-    m_tyreSkidScale = Clamp01(m_tyreSkidScale + seconds / m_tyreSkidRecoverSpeed);
-    const float skid = Clamp01(m_tyreSkidAmount) * m_tyreSkidScale;
+    m_tyreSkidScale = CurveUtils::Clamp01(m_tyreSkidScale + seconds / m_tyreSkidRecoverSpeed);
+    const float skid = CurveUtils::Clamp01(m_tyreSkidAmount) * m_tyreSkidScale;
     m_tyreSkidLoop->SetVolume(truck.IsInMud() || truck.IsInSnow() ? 0 : skid);
     m_mudSkidLoop->SetVolume(truck.IsInMud() ? skid : 0);
     m_snowSkidLoop->SetVolume(truck.IsInSnow() ? skid : 0);

@@ -17,6 +17,7 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "ui/framework/ScreenNames.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(SetLibrary)
 COMPONENT(StageGroup)
@@ -286,6 +287,6 @@ void SetLibrary::SetFirstLevelCohort(int cohort) {
     if (!stage || !stage->IsUnlocked() || !isListed) stage = FirstStage();
     if (Game::LoginManager()) Game::LoginManager()->SyncServer();
     EventRouter& events = EventRouter::Global();
-    events.RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+    VorlaScreenManager::RefreshTopBar();
     events.RouteEvent(VorlaUIEventCode::GoToScreen, ValueList{ScreenNames::LevelSelect, Value(stage)});
 }

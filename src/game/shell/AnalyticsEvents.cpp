@@ -29,7 +29,7 @@ std::string OfferPlace() {
 }
 
 // The kinds that products have by name; the first that fits counts.
-std::string OfferType(const std::string& productId) {
+std::string KindOfOffer(const std::string& productId) {
     static constexpr std::pair<const char*, const char*> k_types[] = {{"starter", "Starter"},
                                                                       {"season", "Seasonal"},
                                                                       {"pvpleague", "PVP"},
@@ -116,7 +116,7 @@ AnalyticsCollector::Payload AnalyticsCollector::OfferPayload(const Offer& offer,
         payload[key + "Quantity"] = std::to_string(offer.items[i].quantity);
         payload[key + "Type"] = offer.items[i].type;
     }
-    payload["OfferType"] = OfferType(offer.productId);
+    payload["OfferType"] = KindOfOffer(offer.productId);
     const VorlaStore::Product* product = VorlaStore::GetProduct(offer.productId);
     payload["Price"] = product ? product->m_sReferencePrice : "";
     payload["TimeRemaining"] = FormatDouble(std::ceil((offer.expiry - Game::ServerTime()).TotalHours()));

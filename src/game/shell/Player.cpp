@@ -22,7 +22,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/ICloudProfileManager.h"
-#include "platform/backend/LoginManager.h"
+#include "platform/backend/VorlaBackend.h"
 #include "platform/consent/CCPAConsent.h"
 #include "platform/consent/ConsentManager.h"
 #include "platform/core/AppSettings.h"
@@ -43,7 +43,7 @@ namespace {
 using UserPrefs = VorlaPlayerPrefs;
 
 constexpr const char* k_lastLoadedTruck = "LastLoadedTruck";
-constexpr const char* k_cooldown = "W2EUpgradeCooldownTime";
+constexpr const char* k_cooldownKey = "W2EUpgradeCooldownTime";
 constexpr const char* k_fbId = "FbId";
 
 bool IsOn(const std::string& key, bool fallback = false) { return UserPrefs::GetInt(key, fallback) == 1; }
@@ -192,7 +192,7 @@ void Player::FetchAvatar() {
 // --- The cooldown. Its end is stored as Base64, which keeps casual hands off it.
 
 std::optional<DateTime> Player::W2UpgradeCooldownTime() {
-    const std::string stored = UserPrefs::GetString(k_cooldown);
+    const std::string stored = UserPrefs::GetString(k_cooldownKey);
     if (stored.empty()) return std::nullopt;
     const std::optional<std::string> text = FromBase64(stored);
     if (const std::optional<DateTime> time = text ? ParseDate(*text) : std::nullopt)
@@ -206,7 +206,7 @@ std::optional<DateTime> Player::W2UpgradeCooldownTime() {
 
 void Player::SetW2UpgradeCooldownTime(const std::optional<DateTime>& time) {
     if (time)
-        UserPrefs::SetString(k_cooldown, ToBase64(FormatDate(*time)));
+        UserPrefs::SetString(k_cooldownKey, ToBase64(FormatDate(*time)));
     else
         StopCooldownNow();
 }
@@ -216,7 +216,7 @@ DateTime Player::CooldownFromNow() const {
 }
 void Player::ResetCooldownTime() { SetW2UpgradeCooldownTime(CooldownFromNow()); }
 
-void Player::StopCooldownNow() { UserPrefs::DeleteKey(k_cooldown); }
+void Player::StopCooldownNow() { UserPrefs::DeleteKey(k_cooldownKey); }
 
 // --- Flags
 

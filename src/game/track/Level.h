@@ -246,6 +246,7 @@ private:
 
     // --- The track (LevelBuild.cpp)
     DelayableScheduler::TaskQueue CreateLoadSectionsTasks();
+    void RefuseUnknownObstacles();
     void BuildBackgroundAndStartline();
     void PlaceBoards();
     void LoadLoot();

@@ -38,6 +38,7 @@ DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
     });
     tasks.AppendTask([this] {
         UpdateLayout();
+        RefuseUnknownObstacles();
         for (LevelSection& section : m_levelSections) section.CalculateEqualiseCurve();
         m_lowestPointInLevel = std::min(LowestGround({-k_anywhere, k_anywhere}), 0.0f);
     });
@@ -60,6 +61,15 @@ DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
         m_levelReloading = false;
     });
     return tasks;
+}
+
+// Each would be a hole in the road.
+void Level::RefuseUnknownObstacles() {
+    for (const LevelSection& section : m_levelSections) {
+        const auto isBuiltBy = [&](const auto& pool) { return pool->Takes(section); };
+        if (isBuiltBy(m_hills) || std::ranges::any_of(m_pools, isBuiltBy)) continue;
+        GiveUp("Nothing builds the obstacle " + EnumName(section.m_type) + ": ObstaclePool::Kinds() has no row for it.");
+    }
 }
 
 void Level::LoadLoot() {

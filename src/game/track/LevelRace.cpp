@@ -46,7 +46,6 @@ namespace {
 
 constexpr float k_startX = -5;  // where trucks wait for the start
 constexpr int k_launcherSteps = 15;
-constexpr float k_laneDepth = 3.9f;
 
 bool IsInMultiplayer() { return Game::MultiplayerManager() && Game::MultiplayerManager()->IsInMultiplayer(); }
 
@@ -457,7 +456,7 @@ void Level::GuideThroughLoops() {
             if (x < start.x) loop->SetState(isPlayer, loop->m_startState);
             if (x > end.x) loop->SetState(isPlayer, loop->m_endState);
         }
-        truck->SetForceZPosition(isPlayer ? -(k_laneDepth - offset) : k_laneDepth - offset);
+        truck->SetForceZPosition(isPlayer ? m_playerOffset.z + offset : -m_playerOffset.z - offset);
     }
 }
 

@@ -161,8 +161,7 @@ void TruckController::AttachCharacter(bool attach, Vec2 explosionPos) {
             const float angle = std::remainder(m_nearPhysicsShell->Angles().z + part.angle, 360.0f);
             body->GetObject().SetPose(m_nearPhysicsShell->PointToWorld(part.position), FromEuler({0, 0, angle}));
             body->SetAngle(angle);  // without the turns that he made in the air
-            body->SetVelocity({0, 0});
-            body->SetAngularVelocity(0);
+            body->Stop();
             continue;
         }
         const Vec2 way = Vec2(0, 1) + body->Position() - explosionPos;

@@ -57,11 +57,6 @@ struct ShellFrame {
     Vec2 position, right, up;
 };
 
-void Stop(Body& body) {
-    body.SetVelocity({0, 0});
-    body.SetAngularVelocity(0);
-}
-
 }  // namespace
 
 void TruckController::OnStep() {
@@ -158,7 +153,7 @@ void TruckController::CatchLostWheels(size_t axleIndex) {
         Body* body = wheel ? wheel->Find<Body>() : nullptr;
         if (!body) continue;
         body->SetPosition(target);
-        Stop(*body);
+        body->Stop();
     }
 }
 
@@ -205,7 +200,7 @@ void TruckController::GuardSpeed() {
     VorlaLoggingController::LogWarning(
         "[TruckController] - Velocity magnitude has exceeded threshold! Resetting to 0.");
     level->SetMaxVelocityExceeded(true);
-    EachBody(Stop);
+    EachBody([](Body& body) { body.Stop(); });
 }
 
 // --- Dust, and how much the wheels slip

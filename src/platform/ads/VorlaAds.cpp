@@ -77,7 +77,7 @@ void VorlaAds::OnDestroy() {
 
 IAdProviderStrategy& VorlaAds::Provider() {
     static NoAdProviderStrategy none;
-    VorlaAds* ads = Exists() ? Get() : nullptr;
+    VorlaAds* ads = Existing();
     return ads && ads->m_adProvider ? *ads->m_adProvider : none;
 }
 
@@ -124,7 +124,7 @@ void VorlaAds::OptOutOfPersonalizedAds(bool optOut) {
 // --- Zones
 
 const AdZone* VorlaAds::ZoneAt(int index) {
-    const VorlaAds* ads = Exists() ? Get() : nullptr;
+    const VorlaAds* ads = Existing();
     if (!ads) return nullptr;
     if (index == k_nDefaultAdZone || index == k_nCurrentAdZone) index = 0;
     if (index < 0 || index >= static_cast<int>(ads->m_adZones.size())) return nullptr;
@@ -169,7 +169,7 @@ bool VorlaAds::ShowAd(int adZoneIndex) {
 }
 
 bool VorlaAds::ShowAd(AdType type, std::string_view placement) {
-    VorlaAds* ads = Exists() ? Get() : nullptr;
+    VorlaAds* ads = Existing();
     if (!ads) return false;
     auto result = ShowAdResult::ZoneNotCorrect;
     const auto zone = std::ranges::find(ads->m_adZones, placement, &AdZone::m_placementName);

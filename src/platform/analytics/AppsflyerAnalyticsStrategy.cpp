@@ -16,7 +16,7 @@ namespace {
 
 using Bridge = VorlaAnalyticsAppsFlyerEventBridge;
 
-InstallAttribution& Service() { return World::Current().Service<Phone>().Get<InstallAttribution>(); }
+InstallAttribution& AttributionService() { return World::Current().Service<Phone>().Get<InstallAttribution>(); }
 
 ValueMap ReadData(const std::string& json) {
     const Value data = ParseJson(json);
@@ -32,35 +32,35 @@ void AppsflyerAnalyticsStrategy::Initialize(const AnalyticsProviderConfiguration
     Object& bridge = Object::Create("AppsFlyerConversionData");
     World::Current().KeepAcrossScenes(bridge);
     bridge.Add<Bridge>();
-    Service().Initialize(own ? own->DevKey : "", own ? own->ApplicationId : "", &bridge);
+    AttributionService().Initialize(own ? own->DevKey : "", own ? own->ApplicationId : "", &bridge);
 }
 
 void AppsflyerAnalyticsStrategy::StartSession() {
-    Service().Start();
+    AttributionService().Start();
     IsSessionStarted = true;
     if (m_logging)
         VorlaCore::Log("<color=#ff00ff>VorlaAnalytics[Appsflyer]</color>VorlaAnalytics[AppsFlyer]: Start Session.");
 }
 void AppsflyerAnalyticsStrategy::EndSession() {
     IsSessionStarted = false;
-    Service().Stop();
+    AttributionService().Stop();
 }
 
-void AppsflyerAnalyticsStrategy::Log(const std::string& event) { Service().SendEvent(event, {}); }
+void AppsflyerAnalyticsStrategy::Log(const std::string& event) { AttributionService().SendEvent(event, {}); }
 void AppsflyerAnalyticsStrategy::Log(const std::string& event, const Texts& parameters) {
-    Service().SendEvent(event, parameters);
+    AttributionService().SendEvent(event, parameters);
 }
 void AppsflyerAnalyticsStrategy::Log(const std::string& event, const ValueMap& parameters) {
     Texts texts;
     for (const auto& [key, value] : parameters) texts[key] = value.AsText();
-    Service().SendEvent(event, texts);
+    AttributionService().SendEvent(event, texts);
 }
-void AppsflyerAnalyticsStrategy::SetUserId(const std::string& id) { Service().SetCustomerUserId(id); }
-void AppsflyerAnalyticsStrategy::EnableAgeRestrictions(bool isOn) { Service().SetForChild(isOn); }
+void AppsflyerAnalyticsStrategy::SetUserId(const std::string& id) { AttributionService().SetCustomerUserId(id); }
+void AppsflyerAnalyticsStrategy::EnableAgeRestrictions(bool isOn) { AttributionService().SetForChild(isOn); }
 
 void AppsflyerAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, int32_t amount,
                                                   const std::string& rewardType, float bonus) {
-    Service().SendEvent("CurrencyGiven", {{"GivenCurrency", currency},
+    AttributionService().SendEvent("CurrencyGiven", {{"GivenCurrency", currency},
                                           {"Amount", std::to_string(amount)},
                                           {"RewardType", rewardType},
                                           {"Bonus", FormatFloat(bonus)}});
@@ -68,7 +68,7 @@ void AppsflyerAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, i
 
 void AppsflyerAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
                                                   const std::string& name, float discount) {
-    Service().SendEvent("CurrencySpent", {{"SpentCurrency", currency},
+    AttributionService().SendEvent("CurrencySpent", {{"SpentCurrency", currency},
                                           {"Amount", std::to_string(amount)},
                                           {"ItemType", type},
                                           {"Item", name},
@@ -78,7 +78,7 @@ void AppsflyerAnalyticsStrategy::LogCurrencySpent(const std::string& currency, i
 void AppsflyerAnalyticsStrategy::LogPurchaseAttempt(const PurchaseData& purchase) {
     if (!purchase.Successful) return;
     const std::string price = FormatDouble(purchase.LocalPrice);
-    Service().SendEvent("af_purchase", {{"af_currency", purchase.LocalCurrencyCode},
+    AttributionService().SendEvent("af_purchase", {{"af_currency", purchase.LocalCurrencyCode},
                                         {"af_price", price},
                                         {"af_revenue", price},
                                         {"af_quantity", "1"},  // whatever the quantity: that is how it is counted there

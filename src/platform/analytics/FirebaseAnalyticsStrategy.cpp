@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t k_mostParameters = 25;
 
-AppAnalytics& Platform() { return World::Current().Service<Phone>().Get<AppAnalytics>(); }
+AppAnalytics& PhoneAnalytics() { return World::Current().Service<Phone>().Get<AppAnalytics>(); }
 
 std::string OnlyNameCharacters(std::string_view text) {
     std::string kept;
@@ -50,10 +50,10 @@ std::string FirebaseAnalyticsStrategy::FirebaseFormatUserValue(std::string_view 
 }
 
 void FirebaseAnalyticsStrategy::Initialize(const AnalyticsProviderConfiguration*) {
-    FirebaseCommon::Initialize([](bool) { Platform().SetCollectionEnabled(true); });
+    FirebaseCommon::Initialize([](bool) { PhoneAnalytics().SetCollectionEnabled(true); });
 }
 
-void FirebaseAnalyticsStrategy::Log(const std::string& event) { Platform().LogEvent(FirebaseFormatEvent(event), {}); }
+void FirebaseAnalyticsStrategy::Log(const std::string& event) { PhoneAnalytics().LogEvent(FirebaseFormatEvent(event), {}); }
 
 void FirebaseAnalyticsStrategy::Log(const std::string& event, const Texts& parameters) {
     ValueMap values;
@@ -68,7 +68,7 @@ void FirebaseAnalyticsStrategy::Log(const std::string& event, const ValueMap& pa
         if (++count > k_mostParameters) break;
         sent[FirebaseFormatEvent(name)] = ToParameter(value);
     }
-    Platform().LogEvent(FirebaseFormatEvent(event), sent);
+    PhoneAnalytics().LogEvent(FirebaseFormatEvent(event), sent);
 }
 
 void FirebaseAnalyticsStrategy::LogUserProperties(const ValueMap& properties) {
@@ -76,30 +76,30 @@ void FirebaseAnalyticsStrategy::LogUserProperties(const ValueMap& properties) {
         if (value.IsNone())
             LogError("Value of parameter with key " + name + " was null");
         else
-            Platform().SetUserProperty(FirebaseFormatUserProp(name), FirebaseFormatUserValue(value.AsText()));
+            PhoneAnalytics().SetUserProperty(FirebaseFormatUserProp(name), FirebaseFormatUserValue(value.AsText()));
     }
 }
 
-void FirebaseAnalyticsStrategy::SetUserId(const std::string& id) { Platform().SetUserId(id); }
-void FirebaseAnalyticsStrategy::EnableAgeRestrictions(bool isOn) { Platform().SetForChild(isOn); }
+void FirebaseAnalyticsStrategy::SetUserId(const std::string& id) { PhoneAnalytics().SetUserId(id); }
+void FirebaseAnalyticsStrategy::EnableAgeRestrictions(bool isOn) { PhoneAnalytics().SetForChild(isOn); }
 
 // --- Events that the service knows by itself
 
 void FirebaseAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, int32_t amount, const std::string&,
                                                  float) {
-    Platform().LogEvent("earn_virtual_currency",
+    PhoneAnalytics().LogEvent("earn_virtual_currency",
                         {{"virtual_currency_name", currency}, {"value", std::to_string(amount)}});
 }
 
 void FirebaseAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string&,
                                                  const std::string& name, float) {
-    Platform().LogEvent("spend_virtual_currency",
+    PhoneAnalytics().LogEvent("spend_virtual_currency",
                         {{"item_name", name}, {"virtual_currency_name", currency}, {"value", std::to_string(amount)}});
 }
 
 void FirebaseAnalyticsStrategy::LogPurchaseAttempt(const PurchaseData& purchase) {
     if (!purchase.Successful) return;
-    Platform().LogEvent("purchase", {{"currency", purchase.LocalCurrencyCode},
+    PhoneAnalytics().LogEvent("purchase", {{"currency", purchase.LocalCurrencyCode},
                                      {"value", purchase.LocalPrice},
                                      {"price", purchase.LocalPrice},
                                      {"transaction_id", purchase.TransactionID},

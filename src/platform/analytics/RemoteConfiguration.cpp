@@ -9,7 +9,7 @@ namespace {
 
 constexpr PerRun<RemoteConfiguration, struct RemoteConfigurationTag> g_configuration{};
 
-RemoteValues& Platform() { return World::Current().Service<Phone>().Get<RemoteValues>(); }
+RemoteValues& PhoneValues() { return World::Current().Service<Phone>().Get<RemoteValues>(); }
 
 Component* FindTarget(const RemoteConfiguration::AttributeName& name) {
     const Object* object = World::Current().FindObject(name.object);
@@ -31,7 +31,7 @@ void RemoteConfiguration::Initialize(std::function<void()> callback) {
 
 void RemoteConfiguration::Fetch() {
     if (std::exchange(m_calledRemoteConfig, true)) return;
-    Platform().Fetch([this](bool isDone) {
+    PhoneValues().Fetch([this](bool isDone) {
         if (isDone) FirebaseProcessLatestData();
         OnFirebaseRemoteConfigReceived(m_latestABTestData);
         m_calledRemoteConfig = false;
@@ -41,8 +41,8 @@ void RemoteConfiguration::Fetch() {
 }
 
 void RemoteConfiguration::FirebaseProcessLatestData() {
-    Platform().Activate([this] {
-        m_latestABTestData = Platform().Active();
+    PhoneValues().Activate([this] {
+        m_latestABTestData = PhoneValues().Active();
         if (m_onProcessDataComplete) m_onProcessDataComplete();
     });
 }
@@ -102,14 +102,14 @@ void RemoteConfiguration::ApplyAttributeUsingReflection(const std::string& key, 
 }
 
 void RemoteConfiguration::ApplyABTestAttributes(std::string_view prefix) const {
-    const RemoteValues::Texts values = Platform().Active();  // handlers may do anything
+    const RemoteValues::Texts values = PhoneValues().Active();  // handlers may do anything
     for (const auto& [key, value] : values) {
         if (key.starts_with(prefix)) ApplyAttributeUsingMessage(key, value);
     }
 }
 
 void RemoteConfiguration::AutoApplyABTestAttributes(std::string_view prefix) const {
-    const RemoteValues::Texts values = Platform().Active();
+    const RemoteValues::Texts values = PhoneValues().Active();
     for (const auto& [key, value] : values) {
         if (key.starts_with(prefix)) ApplyAttributeUsingReflection(key, value);
     }

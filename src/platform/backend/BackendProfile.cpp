@@ -10,14 +10,14 @@ namespace {
 
 constexpr size_t k_maxKeyLength = 64;
 
-void Log(const std::string& message) { VorlaCore::Log("CloudProfileManager: " + message); }
-
 std::string AsLocalDate(double unixTime) { return FormatDate(DateTime::FromUnixSeconds(unixTime).ToLocal()); }
 
 }  // namespace
 
 bool BackendProfile::IsSignedIn() const { return VorlaBackend::IsLoggedIn(); }
 bool BackendProfile::IsValidKey(const std::string& key) const { return Utf16Length(key) <= k_maxKeyLength; }
+
+void BackendProfile::Log(const std::string& message) { VorlaCore::Log("CloudProfileManager: " + message); }
 
 void BackendProfile::SetState(State state) {
     Log("changing state from " + EnumName(m_state) + " to " + EnumName(state));
@@ -68,7 +68,7 @@ void BackendProfile::LoadProfile() {
             VorlaLoggingController::LogError("CloudProfileManager: error loading user profile, code=" +
                                              std::to_string(code) + " error=" + message);
         },
-        k_maxRetries);
+        VorlaBackend::k_maxRetries);
 }
 
 void BackendProfile::OnLoaded(const Value& response) {
@@ -113,7 +113,7 @@ void BackendProfile::SaveProfile() {
             Log("user profile save error: " + message);
             SetState(State::Idle);
         },
-        k_maxRetries);
+        VorlaBackend::k_maxRetries);
 }
 
 void BackendProfile::OnSaved(const Value& response) {

@@ -41,7 +41,6 @@ public:
     void ShowConflictPopup() { m_conflictPopupPending = false; }
 
 protected:
-    static constexpr int k_maxRetries = 10;
 
     virtual void ServerProfileLoaded() = 0;
     virtual void CopyServerToLocal(const Value& profile, bool clearLocal) = 0;
@@ -52,6 +51,7 @@ protected:
     void OnConflict();
     void ServerProfileSaved(int32_t version);
     void SetState(State state);
+    static void Log(const std::string& message);
     static int32_t LocalVersion();
     static double LastLocalWrite();  // Unix time
     void FillConflictData(const ValueMap& cloud);

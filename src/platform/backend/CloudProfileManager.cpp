@@ -15,8 +15,6 @@ std::string Escaped(std::string key) {
     return key;
 }
 
-void Log(const std::string& message) { VorlaCore::Log("CloudProfileManager: " + message); }
-
 }  // namespace
 
 void CloudProfileManager::OnWake() {

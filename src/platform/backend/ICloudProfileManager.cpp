@@ -68,8 +68,6 @@ SaveCopy Describe(const std::string& save, const Entries& preferences) {
 
 bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::Current(); }
 
-void Log(const std::string& message) { VorlaCore::Log("CloudProfileManager: " + message); }
-
 }  // namespace
 
 CloudStore& ICloudProfileManager::Store() const { return GetWorld().Service<Phone>().Get<CloudStore>(); }

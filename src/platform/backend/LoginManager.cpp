@@ -29,7 +29,7 @@ constexpr auto k_playGames = Provider::k_eGooglePlayGameServices;
 constexpr double k_longestSignIn = 60;  // s
 constexpr double k_daysBeforeSunset = 14;
 
-void Log(const std::string& message) { VorlaCore::Log("LoginManager: " + message); }
+void LogLogin(const std::string& message) { VorlaCore::Log("LoginManager: " + message); }
 
 std::string IdKey(Provider provider) { return EnumName(provider) + "Id"; }
 
@@ -68,7 +68,7 @@ void LoginManager::OnPlatformInitialized() {
     backend.RegionSunsetDateReceived.Add(this, [this] { OnRegionSunsetDateReceived(); });
     backend.AssociateSuccess.Add(this, [this](Provider provider, const Value& answer) { OnAssociateSuccess(provider, answer); });
     backend.AssociateFail.Add(this, [this](Provider provider, AssociationError error) {
-        Log("Associate failed: " + EnumName(error));
+        LogLogin("Associate failed: " + EnumName(error));
         AssociateFail(provider, error);
     });
     VorlaSocial& social = *VorlaSocial::Create();
@@ -99,7 +99,7 @@ LoginManager::LoginMethod LoginManager::ServerLoginMethod() {
     return static_cast<LoginMethod>(VorlaPlayerPrefs::GetInt("LoginMethod"));
 }
 void LoginManager::SetServerLoginMethod(LoginMethod method) {
-    Log("Setting login method to " + EnumName(method));
+    LogLogin("Setting login method to " + EnumName(method));
     VorlaPlayerPrefs::SetInt("LoginMethod", static_cast<int>(method));
 }
 
@@ -117,12 +117,12 @@ Routine LoginManager::SocialLogin(ESocialProvider provider) {
     if (VorlaSocial::IsLoggedIn(provider)) co_return;
     const ISocialProvider* service = VorlaSocial::GetProvider(provider);
     if (!service || !service->CanLogIn()) {
-        Log("Nobody can log into " + EnumName(provider) + " here");
+        LogLogin("Nobody can log into " + EnumName(provider) + " here");
         OnSocialLoginFail(provider);
         co_return;
     }
     m_waitingForSocialLogin = true;
-    Log("Logging into social provider " + EnumName(provider));
+    LogLogin("Logging into social provider " + EnumName(provider));
     if (provider == k_playGames)
         VorlaSocial::GPGS()->Login(true);  // the player hasn't asked for it, so nobody asks who he is
     else
@@ -149,13 +149,13 @@ void LoginManager::OnSocialLoginFail(ESocialProvider provider) {
 void LoginManager::StartLogin() { StartRoutine(DoLogin()); }
 
 Routine LoginManager::DoLogin() {
-    Log("DoLogin...");
+    LogLogin("DoLogin...");
     co_await Until([this] { return VorlaBackend::IsConnected() && !m_waitingForSocialLogin; });
     m_loginFailed = m_loginSucceeded = m_upgradeRequired = m_regionUnsupported = false;
 
     while (true) {
         const LoginMethod method = ServerLoginMethod();
-        Log("Attempting login via " + EnumName(method));
+        LogLogin("Attempting login via " + EnumName(method));
         const Provider provider = method == LoginMethod::GooglePlay ? k_playGames
                                   : method == LoginMethod::Facebook ? Provider::k_eFacebook
                                   : method == LoginMethod::Apple    ? Provider::k_eApple
@@ -173,14 +173,14 @@ Routine LoginManager::DoLogin() {
             if (method == LoginMethod::Apple) VorlaBackend::LogInWithApple(token, true);
             co_return;
         }
-        Log("Failed " + EnumName(method) + " login, retrying with new method");
+        LogLogin("Failed " + EnumName(method) + " login, retrying with new method");
         const bool hasPlayGames = method == LoginMethod::Facebook && TheHost().isAndroid;
         SetServerLoginMethod(hasPlayGames ? LoginMethod::GooglePlay : LoginMethod::DeviceId);
     }
 }
 
 void LoginManager::OnServerLoginSuccess(bool isNewUser, const Value& response) {
-    Log(std::string("OnServerLoginSuccess, newUser=") + (isNewUser ? "True" : "False"));
+    LogLogin(std::string("OnServerLoginSuccess, newUser=") + (isNewUser ? "True" : "False"));
     m_loginSucceeded = true;
     m_loginFailed = m_upgradeRequired = m_regionUnsupported = false;
     if (ServerLoginMethod() == LoginMethod::DeviceId && VorlaBackend::CheckAssociation(Provider::k_eFacebook))
@@ -194,7 +194,7 @@ void LoginManager::OnServerLoginSuccess(bool isNewUser, const Value& response) {
 }
 
 void LoginManager::OnServerLoginFail(VorlaBackend::AuthenticationError error) {
-    Log("Server login fail, error=" + EnumName(error));
+    LogLogin("Server login fail, error=" + EnumName(error));
     if (ServerLoginMethod() <= LoginMethod::DeviceId) {
         m_loginFailed = true;
         m_loginSucceeded = false;
@@ -231,14 +231,14 @@ Routine LoginManager::DoAssociate(ESocialProvider provider, std::string accessTo
         }
         accessToken = VorlaSocial::AccessToken(provider);
     }
-    Log("Associating " + EnumName(provider));
+    LogLogin("Associating " + EnumName(provider));
     if (provider == Provider::k_eApple) VorlaBackend::AssociateApple(accessToken, true);
     if (provider == k_playGames) VorlaBackend::AssociatePlayGameServices(accessToken, true);
     if (provider == Provider::k_eFacebook) VorlaBackend::AssociateFacebook(accessToken, true);
 }
 
 void LoginManager::OnAssociateSuccess(ESocialProvider provider, const Value& response) {
-    Log("Associate succeeded");
+    LogLogin("Associate succeeded");
     const VorlaUser* user = VorlaSocial::PlayerUser(provider);
     if (user && !user->SocialID.empty()) VorlaPlayerPrefs::SetString(IdKey(provider), user->SocialID);
     if (provider == Provider::k_eApple) SetServerLoginMethod(LoginMethod::Apple);

@@ -86,6 +86,7 @@ public:
 
     // A function of the server, such as "api/game/finishrace": with data, with
     // an upload, or for the bytes that it answers.
+    static constexpr int k_maxRetries = 10;  // for what no bad connection may lose
     static void Execute(std::string_view name, const Value& data, const Success& onSuccess, const Failure& onFailure,
                         int maxRetries = 0);
     static void Execute(std::string_view name, const Value& metadata, const std::string& rawBytes,

@@ -124,9 +124,7 @@ void VorlaBackend_KWS::Check(bool isOnBoot) {
             player.GoToHighway();  // until a parent takes it back
         } else {
             HideLoading();
-            UIConfirmPopupData sorry(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
-            sorry.m_isOneButton = true;
-            VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
+            ShowMessage({LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED});
         }
     };
     StartRoutine(Send(UserPath("/permissions"), {}, onAnswer, onFailure));

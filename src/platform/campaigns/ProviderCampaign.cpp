@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::array<std::pair<LanguageCode, std::string_view>, 17> k_languages{{
+constexpr std::array<std::pair<LanguageCode, std::string_view>, 17> k_providerLanguages{{
     {LanguageCode::FR, "fr"},
     {LanguageCode::DE, "de"},
     {LanguageCode::ES, "es"},
@@ -53,7 +53,7 @@ void Campaign::UpdateLocales() {
     const auto& locales = m_VorlaCampaignDetails.messageLocales;
     if (locales.IsEmpty()) return;
     const auto find = [&](std::string_view kind, std::string_view end = {}) {
-        return campaigns::TextOf(locales, k_languages, kind, end);
+        return campaigns::TextOf(locales, k_providerLanguages, kind, end);
     };
     m_titleText = find("title");
     m_messageText = find("");

@@ -12,7 +12,7 @@
 namespace {
 
 // Seconds after which a platform that neither answers nor asks counts as broken. The start of the game waits for it.
-constexpr double k_patience = 5;
+constexpr double k_consentPatience = 5;
 
 }  // namespace
 
@@ -41,7 +41,7 @@ void ConsentManagementPlatform::StartConsentFlow(const ConsentConfiguration& con
             OnConsentUpdated(status.consents, false, false);
     };
     m_phone.Get<ConsentPlatform>().Start(
-        WithTimeout<ConsentPlatform::Status>(m_phone, k_patience, {.error = "no answer"}, go));
+        WithTimeout<ConsentPlatform::Status>(m_phone, k_consentPatience, {.error = "no answer"}, go));
 }
 
 void ConsentManagementPlatform::DisplayConsentDialog() {
@@ -54,7 +54,7 @@ void ConsentManagementPlatform::DisplayConsentDialog() {
         OnConsentUpdated(answer.consents, answer.wasTouched, true);
     });
     // Players may read as long as they like, but only what they see.
-    m_phone.After(k_patience, [this, &platform, dialog = m_dialog] {
+    m_phone.After(k_consentPatience, [this, &platform, dialog = m_dialog] {
         if (m_dialog != dialog || platform.IsAsking()) return;
         m_dialog = 0;
         Fail("QN Consent dialog error no answer");

@@ -13,7 +13,7 @@ COMPONENT(ConsentManager)
 
 namespace {
 
-std::string YesNo(bool value) { return value ? "True" : "False"; }
+std::string TrueFalse(bool value) { return value ? "True" : "False"; }
 
 }  // namespace
 
@@ -31,8 +31,8 @@ Routine ConsentManager::StartConsentFlow(std::function<void()> onComplete) {
     co_await StartAgeGateFlow(group);
     m_ageRestrictions = &IAgeRestrictions::Of(group);
     LogInfo("Age group: " + EnumName(m_age->GetAgeGroup()) +
-            ", should show CMP: " + YesNo(m_ageRestrictions->canConsentToCmp) +
-            ", should show ATT: " + YesNo(m_ageRestrictions->canConsentToAtt));
+            ", should show CMP: " + TrueFalse(m_ageRestrictions->canConsentToCmp) +
+            ", should show ATT: " + TrueFalse(m_ageRestrictions->canConsentToAtt));
     ApplyAgeRestrictions();
     if (m_ageRestrictions->canConsentToAtt) co_await StartDisplayATT();
     if (m_ageRestrictions->canConsentToCmp) {
@@ -127,11 +127,11 @@ void ConsentManager::Reset() {
 
 bool ConsentManager::FetchHasSeenCMP() {
     const bool hasSeenCMP = VorlaPlayerPrefs::GetBool(k_hasSeenCMPKey, false, false);
-    LogInfo("CMP Fetch Has Seen: " + YesNo(hasSeenCMP));
+    LogInfo("CMP Fetch Has Seen: " + TrueFalse(hasSeenCMP));
     return hasSeenCMP;
 }
 
 void ConsentManager::WriteHasSeenCMP(bool hasSeenCMP) {
-    LogInfo("CMP Write Has Seen: " + YesNo(hasSeenCMP));
+    LogInfo("CMP Write Has Seen: " + TrueFalse(hasSeenCMP));
     VorlaPlayerPrefs::SetBool(k_hasSeenCMPKey, hasSeenCMP, false);
 }

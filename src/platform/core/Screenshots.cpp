@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int k_attempts = 5;
-constexpr double k_patience = 5;  // s, for each
+constexpr double k_diskPatience = 5;  // s, for each
 
 std::shared_ptr<Texture> CopyOf(const Texture& picture, int mipLevel) {
     auto copy = std::make_shared<Texture>(std::max(1, picture.Width() >> mipLevel),
@@ -52,7 +52,7 @@ Routine Take(std::string target, int maxImageSize, Screenshots::OnComplete onCom
     for (int attempt = 0; attempt < k_attempts && !fs::exists(temporary); ++attempt) {
         CaptureTo(temporary, superSizeFactor);
         const double start = now();
-        while (!fs::exists(temporary) && now() - start < k_patience) co_await NextFrame();
+        while (!fs::exists(temporary) && now() - start < k_diskPatience) co_await NextFrame();
     }
     if (!fs::exists(temporary)) {
         VorlaCore::Log("VorlaCore.TakeScreenshot: Failed to take screenshot after " + std::to_string(k_attempts) +

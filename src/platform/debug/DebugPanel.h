@@ -114,7 +114,7 @@ private:
     Ref<EventSystem> m_eventSystem;
 };
 
-#define DEBUG_SECTION(T, name, priority, draw) DEBUG_SECTION_AT(T, name, priority, draw, __LINE__)
-#define DEBUG_SECTION_AT(T, name, priority, draw, line) DEBUG_SECTION_NAMED(T, name, priority, draw, line)
-#define DEBUG_SECTION_NAMED(T, name, priority, draw, line) \
-    [[maybe_unused]] static const bool g_debugSection##line = DebugPanel::AddManager<T>(name, priority, draw);
+#define DEBUG_SECTION(T, name, priority, draw) DEBUG_SECTION_AT(T, name, priority, draw, __COUNTER__)
+#define DEBUG_SECTION_AT(T, name, priority, draw, number) DEBUG_SECTION_NAMED(T, name, priority, draw, number)
+#define DEBUG_SECTION_NAMED(T, name, priority, draw, number) \
+    [[maybe_unused]] static const bool g_debugSection##number = DebugPanel::AddManager<T>(name, priority, draw);

@@ -5,7 +5,7 @@
 
 COMPONENT(DebugPanelNew)
 
-static constexpr PerRun<Multicast<bool>, DebugPanelNew> g_visibilityChanged{};
+static constexpr PerRun<Multicast<bool>, DebugPanelNew> g_newVisibilityChanged{};
 
 void DebugPanelNew::OnWake() {
     SetInstance();
@@ -27,7 +27,7 @@ void DebugPanelNew::UnregisterSection(const std::string& name) {
 }
 
 bool DebugPanelNew::IsOpen() { return Exists() && Get()->m_isVisible; }
-Multicast<bool>& DebugPanelNew::VisibilityChanged() { return *g_visibilityChanged; }
+Multicast<bool>& DebugPanelNew::VisibilityChanged() { return *g_newVisibilityChanged; }
 
 void DebugPanelNew::OnToggleMenu() {
     m_isVisible = !m_isVisible;

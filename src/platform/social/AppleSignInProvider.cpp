@@ -14,7 +14,7 @@ constexpr const char* k_id = "AppleId";
 constexpr const char* k_token = "AppleAuthToken";
 constexpr const char* k_code = "AppleAuthCode";
 
-AppleSignIn& Service() { return World::Current().Service<Phone>().Get<AppleSignIn>(); }
+AppleSignIn& AppleService() { return World::Current().Service<Phone>().Get<AppleSignIn>(); }
 
 std::string TakeFromPrefs(const std::string& key) {
     EnginePrefs& prefs = EnginePrefs::Get();
@@ -56,7 +56,7 @@ void AppleSignInProvider::LogIn() {
     const std::string id = EnginePrefs::Get().GetString(k_id);
     if (id.empty()) return AskForLogIn();
     // The answer comes on any thread.
-    Service().GetCredentialState(id, [self = Ref<AppleSignInProvider>(this)](AppleCredentialState state) {
+    AppleService().GetCredentialState(id, [self = Ref<AppleSignInProvider>(this)](AppleCredentialState state) {
         VorlaCore::ExecuteOnMainThread([self, state] {
             if (!self) return;
             VorlaCore::Log("VorlaSocial[Apple] Credential Check Completed, state = " + EnumName(state));
@@ -72,7 +72,7 @@ void AppleSignInProvider::LogIn() {
 }
 
 void AppleSignInProvider::AskForLogIn() {
-    Service().LogIn([self = Ref<AppleSignInProvider>(this)](const AppleSignIn::Answer& answer) {
+    AppleService().LogIn([self = Ref<AppleSignInProvider>(this)](const AppleSignIn::Answer& answer) {
         VorlaCore::ExecuteOnMainThread([self, answer] {
             if (!self) return;
             self->m_wasLogInRefused = answer.error == "Cancelled";

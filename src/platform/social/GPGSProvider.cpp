@@ -15,7 +15,7 @@ namespace {
 
 constexpr auto k_type = ESocialProvider::k_eGooglePlayGameServices;
 
-void Log(const std::string& message) { VorlaCore::Log("VorlaSocial[GPGS]: " + message); }
+void LogPlayGames(const std::string& message) { VorlaCore::Log("VorlaSocial[GPGS]: " + message); }
 
 SocialUserProfile ProfileOf(const PlayGames::Profile& profile) {
     return {profile.id, profile.name, profile.picture.empty() ? nullptr : LoadResource<Texture>(profile.picture)};
@@ -51,9 +51,9 @@ std::map<std::string, std::string> MapOf(const std::vector<Entry>& entries, cons
     std::map<std::string, std::string> map;
     for (const Entry& entry : entries) {
         if (entry.m_sTitle.empty() || entry.m_nUniqueId.empty())
-            Log("Could not add a google play games " + kind + " because either the title or unique ID are empty/null.");
+            LogPlayGames("Could not add a google play games " + kind + " because either the title or unique ID are empty/null.");
         else if (!map.emplace(entry.m_sTitle, entry.m_nUniqueId).second)
-            Log("Could not add a google play games " + kind +
+            LogPlayGames("Could not add a google play games " + kind +
                 " because there is already one with the same key in the " + kind + "s map.");
     }
     return map;
@@ -76,7 +76,7 @@ bool GPGSProvider::CanLogIn() const { return VorlaSocial::Config().m_bGooglePlay
 void GPGSProvider::Login(bool bSilentLogInOnly) {
     if (IsLoggedIn()) return OnAuthenticate(true);
     if (!VorlaSocial::Config().m_bGooglePlayGameServicesActive) return;
-    Log(std::string("Logging in ") + (bSilentLogInOnly ? "(silently)" : "") + "...");
+    LogPlayGames(std::string("Logging in ") + (bSilentLogInOnly ? "(silently)" : "") + "...");
     Service().Authenticate(bSilentLogInOnly, [](PlayGames::SignIn answer) {
         if (!VorlaSocial::Exists()) return;
         GPGSProvider& provider = *VorlaSocial::GPGS();
@@ -98,7 +98,7 @@ void GPGSProvider::OnAuthenticate(bool isAuthenticated) {
 }
 
 void GPGSProvider::Logout() {
-    Log("Logging out...");
+    LogPlayGames("Logging out...");
     VorlaSocial::Get()->NetworkLogOut(k_type);
 }
 

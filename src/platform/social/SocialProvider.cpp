@@ -13,7 +13,7 @@
 #include "platform/social/VorlaSocial.h"
 
 namespace {
-PlayGames& Service() { return World::Current().Service<Phone>().Get<PlayGames>(); }
+PlayGames& PlayService() { return World::Current().Service<Phone>().Get<PlayGames>(); }
 }  // namespace
 
 void BaseSocialProvider::Initialise() {
@@ -21,7 +21,7 @@ void BaseSocialProvider::Initialise() {
     Awake_Users();
 }
 
-bool BaseSocialProvider::IsLoggedIn() const { return Service().IsAuthenticated(); }
+bool BaseSocialProvider::IsLoggedIn() const { return PlayService().IsAuthenticated(); }
 
 // --- Users
 
@@ -136,8 +136,8 @@ int BaseSocialProvider::InsertScore(const std::string& sLeaderboardName, int64_t
 // --- Achievements
 
 bool BaseSocialProvider::ShowNativeAchievementsUI() {
-    const bool isAuthenticated = Service().IsAuthenticated();
-    if (isAuthenticated) Service().ShowAchievements();
+    const bool isAuthenticated = PlayService().IsAuthenticated();
+    if (isAuthenticated) PlayService().ShowAchievements();
     return isAuthenticated;
 }
 

@@ -16,16 +16,16 @@ namespace {
 
 constexpr double k_shareTimeout = 5;  // s
 
-struct Settings {
+struct SocialSettings {
     SocialConfig m_socialConfig, m_socialConfigDebug;
     FIELDS(m_socialConfig, m_socialConfigDebug)
-    explicit Settings(World&) {
+    explicit SocialSettings(World&) {
         Guarded("the settings of social services", nullptr, [&] {
             const std::string file = AssetFolder() + "/data/social.json";
-            ReadContentJson(TypeOf<Settings>(), this, ReadFile(file).value_or("{}"), file);
+            ReadContentJson(TypeOf<SocialSettings>(), this, ReadFile(file).value_or("{}"), file);
         });
     }
-    Settings() = default;
+    SocialSettings() = default;
 };
 
 bool Has(ESocialProvider providers, ESocialProvider one) {
@@ -38,7 +38,7 @@ VorlaSocial::VorlaSocial() = default;
 VorlaSocial::~VorlaSocial() = default;
 
 const SocialConfig& VorlaSocial::Config() {
-    const auto& settings = World::Current().Service<Settings>();
+    const auto& settings = World::Current().Service<SocialSettings>();
     return VorlaCore::IsDevelopmentBuild ? settings.m_socialConfigDebug : settings.m_socialConfig;
 }
 

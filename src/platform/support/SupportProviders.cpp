@@ -12,8 +12,6 @@
 
 namespace {
 
-using Settings = SupportProviderConfiguration;
-
 struct SupportSettings {
     std::vector<DefaultSupportConfiguration> m_default;
     std::vector<HelpShiftSupportConfiguration> m_helpshift;
@@ -21,33 +19,33 @@ struct SupportSettings {
 };
 
 template <class T>
-std::shared_ptr<Settings> TryLoadSettingsForConfiguration(std::vector<T> SupportSettings::*kind,
+std::shared_ptr<SupportProviderConfiguration> TryLoadSettingsForConfiguration(std::vector<T> SupportSettings::*kind,
                                                           const std::string& providerName) {
     SupportSettings settings;
     Guarded("the settings of the support desk", nullptr, [&] {
         const std::string file = AssetFolder() + "/data/support.json";
         ReadContentJson(TypeOf<SupportSettings>(), &settings, ReadFile(file).value_or("{}"), file);
     });
-    std::vector<const Settings*> all;
+    std::vector<const SupportProviderConfiguration*> all;
     for (const T& one : settings.*kind) all.push_back(&one);
-    const Settings* chosen = ChooseSupportSettings(all, providerName);
+    const SupportProviderConfiguration* chosen = ChooseSupportSettings(all, providerName);
     return chosen ? std::make_shared<T>(static_cast<const T&>(*chosen)) : nullptr;
 }
 
 }  // namespace
 
-const Settings* ChooseSupportSettings(const std::vector<const Settings*>& all, const std::string& providerName) {
+const SupportProviderConfiguration* ChooseSupportSettings(const std::vector<const SupportProviderConfiguration*>& all, const std::string& providerName) {
     const bool isEditor = TheHost().kind == HostKind::Editor;
-    const auto platform = isEditor               ? Settings::PlatformType::Editor
-                          : TheHost().isAndroid ? Settings::PlatformType::Android
-                                                : Settings::PlatformType::Any;
-    const std::pair<Settings::PlatformType, Settings::BuildType> wanted[] = {
-        {platform, Settings::BuildType::Release},
-        {platform, Settings::BuildType::Any},
-        {Settings::PlatformType::Any, Settings::BuildType::Any},
+    const auto platform = isEditor               ? SupportProviderConfiguration::PlatformType::Editor
+                          : TheHost().isAndroid ? SupportProviderConfiguration::PlatformType::Android
+                                                : SupportProviderConfiguration::PlatformType::Any;
+    const std::pair<SupportProviderConfiguration::PlatformType, SupportProviderConfiguration::BuildType> wanted[] = {
+        {platform, SupportProviderConfiguration::BuildType::Release},
+        {platform, SupportProviderConfiguration::BuildType::Any},
+        {SupportProviderConfiguration::PlatformType::Any, SupportProviderConfiguration::BuildType::Any},
     };
     for (const auto& [wantedPlatform, wantedBuild] : wanted) {
-        for (const Settings* one : all) {
+        for (const SupportProviderConfiguration* one : all) {
             if (one->ProviderName == providerName && one->Platform == wantedPlatform &&
                 one->BuildConfiguration == wantedBuild)
                 return one;
@@ -73,7 +71,7 @@ namespace {
 void Note(const std::string& call) { VorlaLog::Get()->Log("VorlaSupport - Editor Provider :: ", call); }
 }  // namespace
 
-void DefaultSupportStrategy::Initialize(const Settings* settings) {
+void DefaultSupportStrategy::Initialize(const SupportProviderConfiguration* settings) {
     Note("Provider Name : " + (settings ? settings->ProviderName : ""));
 }
 void DefaultSupportStrategy::SetUserId(const std::string& userId) { Note("User ID : " + userId); }
@@ -120,7 +118,7 @@ ValueMap HelpshiftSupportStrategy::InstallConfiguration() const {
         all["fullPrivacy"] = "yes";
         all["enableContactUs"] = "no";
     }
-    if (m_configuration.Platform == Settings::PlatformType::Android) {
+    if (m_configuration.Platform == SupportProviderConfiguration::PlatformType::Android) {
         if (!m_configuration.m_notificationIcon.empty()) all["notificationIcon"] = m_configuration.m_notificationIcon;
         if (!m_configuration.m_largeNotificationIcon.empty())
             all["largeNotificationIcon"] = m_configuration.m_largeNotificationIcon;
@@ -133,7 +131,7 @@ ValueMap HelpshiftSupportStrategy::InstallConfiguration() const {
     return all;
 }
 
-void HelpshiftSupportStrategy::Initialize(const Settings* settings) {
+void HelpshiftSupportStrategy::Initialize(const SupportProviderConfiguration* settings) {
     if (const auto* ours = dynamic_cast<const HelpShiftSupportConfiguration*>(settings)) m_configuration = *ours;
     m_desk = &World::Current().Service<Phone>().Get<SupportDesk>();
     m_desk->Install(m_configuration.HelpShiftAppId, m_configuration.HelpShiftDomain, InstallConfiguration());

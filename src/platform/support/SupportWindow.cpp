@@ -14,6 +14,7 @@
 #include "phone/Phone.h"
 #include "phone/SupportDesk.h"
 #include "platform/localisation/Language.h"
+#include "ui/framework/UIUtils.h"
 
 namespace {
 
@@ -136,7 +137,6 @@ private:
 };
 COMPONENT(PhoneSupport)
 
-void SetShown(const Component* part, bool isShown) { part->GetObject().SetActive(isShown); }
 void Write(const Component& key, const std::string& text) {
     key.GetObject().FindInChildren<UIText>(Inactive::Include)->SetText(text);
 }
@@ -146,7 +146,7 @@ void PhoneSupport::OnWake() {
     m_help = Read<Help>("articles.json");
     m_conversation = Read<Conversation>("conversation.json");
     for (size_t i = 0; i < m_sections.size(); ++i) {
-        SetShown(m_sections[i].Get(), i < m_help.sections.size());
+        SetShown(m_sections[i], i < m_help.sections.size());
         if (i < m_help.sections.size()) Write(*m_sections[i], Language::Get(m_help.sections[i]));
     }
     m_search->m_onValueChanged.Add([this](const Value& text) { Search(text.AsText()); });
@@ -161,7 +161,7 @@ void PhoneSupport::OnFrame() {
 
 void PhoneSupport::Show(const Wish& wish) {
     m_onWrite = wish.onWrite;
-    SetShown(m_writeButton.Get(), wish.mayWrite);
+    SetShown(m_writeButton, wish.mayWrite);
     const auto article = std::ranges::find(m_help.articles, wish.id, &Article::id);
     if (!wish.answers.empty()) AddLine({false, wish.answers});
     if (wish.page == Page::Article && article != m_help.articles.end()) {
@@ -201,7 +201,7 @@ void PhoneSupport::List(const std::string& title, std::vector<const Article*> ar
     m_listed = std::move(articles);
     if (m_listed.size() > m_topics.size()) m_listed.resize(m_topics.size());
     for (size_t i = 0; i < m_topics.size(); ++i) {
-        SetShown(m_topics[i].Get(), i < m_listed.size());
+        SetShown(m_topics[i], i < m_listed.size());
         if (i < m_listed.size()) Write(*m_topics[i], Language::Get(m_listed[i]->title));
     }
 }
@@ -313,7 +313,7 @@ void PhoneSupport::ShowLines() {
 void PhoneSupport::ShowAnswers(const std::vector<std::string>& keys) {
     m_offered = keys;
     for (size_t i = 0; i < m_answers.size(); ++i) {
-        SetShown(m_answers[i].Get(), i < keys.size());
+        SetShown(m_answers[i], i < keys.size());
         if (i < keys.size()) Write(*m_answers[i], Language::Get(keys[i]));
     }
 }

@@ -33,6 +33,10 @@ struct UIConfirmPopupData : VorlaPopupData {
                  m_showCloseButton, m_closeButtonTriggersCancel, m_closeIfNoConnection, m_backActionType)
 };
 
+// The same with one button, for what the player can only take note of:
+//   ShowMessage({LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE});
+void ShowMessage(UIConfirmPopupData data);
+
 // PopupNames::ConfirmPurchasePopup: whether to pay that many gems. It sends on to the
 // store who has too few, so the confirmed action may expect them to be there.
 struct UIConfirmPurchasePopupData : VorlaPopupData {

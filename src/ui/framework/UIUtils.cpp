@@ -4,6 +4,7 @@
 #include "engine/scene/World.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
+#include "foundation/EventRouter.h"
 
 std::string UIUtils::GetComponentPath(const Component& component) { return "/" + component.GetObject().Path(); }
 
@@ -25,3 +26,13 @@ Vec2 UIUtils::SwitchToRectTransform(const RectTransform& from, const RectTransfo
     const Vec3 local = to.GetObject().PointToLocal(there);
     return to.AnchoredPosition() + Vec2(local.x, local.y) - cornerToPivot(to);
 }
+
+void SetShown(Object* object, bool isShown) {
+    if (object) object->SetActive(isShown);
+}
+
+void SetShown(const Component* part, bool isShown) {
+    if (part) SetShown(&part->GetObject(), isShown);
+}
+
+void Route(EnumValue event, const Value& parameter) { EventRouter::Global().RouteEvent(event, parameter); }

@@ -53,6 +53,7 @@ public:
     template <class T>
     requires std::derived_from<T, VorlaPopupData>
     static void OpenPopup(PopupNames popup, T data) { OpenPopupWith(popup, Payload(std::move(data))); }
+    static void RefreshTopBar();  // after whatever changed a balance
 
     // For popups that the player didn't ask for, such as new terms: they never cover a race.
     // `open` runs once a menu is on screen without any popup, one each time. Only there

@@ -16,7 +16,7 @@ struct Axle {
     FIELDS(m_at, m_radius, m_wheels)
 };
 
-struct Truck {
+struct Buggy {
     std::string m_name = "Micro";
     std::vector<Axle> m_axles;
     OrderedMap<Wheels, int> m_prices;
@@ -34,7 +34,7 @@ struct Truck {
 };
 
 TEST(Json, WritesARecordAsSavesKeepIt) {
-    Truck truck;
+    Buggy truck;
     truck.m_axles.push_back({.m_at = {1.25f, -0.5f}, .m_wheels = Wheels::Skis});
     truck.m_prices[Wheels::Skis] = 200;
     truck.m_prices[Wheels::None] = 100;
@@ -49,7 +49,7 @@ TEST(Json, WritesARecordAsSavesKeepIt) {
 }
 
 TEST(Json, ReadsBackWhatItWrote) {
-    Truck truck;
+    Buggy truck;
     truck.m_axles.resize(2);
     truck.m_axles[1].m_at = {0.1f, 1e-9f};
     truck.m_prices = {{Wheels::Skis, 1}, {Wheels::None, 2}};
@@ -57,11 +57,11 @@ TEST(Json, ReadsBackWhatItWrote) {
     truck.m_torque = Curve::EaseInOut(0, 1, 2, 3);
     truck.m_bought = DateTime::From({.year = 2026});
     const std::string json = ToJson(ToValue(truck));
-    EXPECT_EQ(ToJson(ToValue(FromJson<Truck>(json))), json);
+    EXPECT_EQ(ToJson(ToValue(FromJson<Buggy>(json))), json);
 }
 
 TEST(Json, KeepsWhatTheTextLacksAndDropsWhatNoFieldHas) {
-    const Truck truck = FromJson<Truck>(R"({"later":{"x":[1]},"m_id":12,"m_colour":"#FF0000","IsNew":false})");
+    const Buggy truck = FromJson<Buggy>(R"({"later":{"x":[1]},"m_id":12,"m_colour":"#FF0000","IsNew":false})");
     EXPECT_EQ(truck.m_name, "Micro");
     EXPECT_EQ(truck.m_id, 12);
     EXPECT_EQ(truck.m_colour, (Colour{1, 0, 0, 1}));
@@ -96,8 +96,8 @@ TEST(Json, SaysWhereTheTextIsBroken) {
 TEST(Json, SaysWhichFieldOfOurFilesIsWrong) {
     const auto problem = [](std::string_view text) {
         return ProblemOf([&] {
-            Truck truck;
-            ReadContentJson(TypeOf<Truck>(), &truck, text, "Micro.json");
+            Buggy truck;
+            ReadContentJson(TypeOf<Buggy>(), &truck, text, "Micro.json");
         });
     };
     EXPECT_EQ(problem("{ // the small one\n \"name\": \"Micro\" }"), "none");

@@ -9,7 +9,7 @@ namespace {
 
 using testing::ElementsAre;
 
-struct Wheel : Tracked {};
+struct Tyre : Tracked {};
 
 class LogTest : public testing::Test {
 protected:
@@ -18,7 +18,7 @@ protected:
 };
 
 TEST_F(LogTest, TellsListenersWhatItIsAbout) {
-    const Wheel wheel;
+    const Tyre wheel;
     std::vector<LogLine> lines;
     {
         const LogListener listener([&](const LogLine& line) { lines.push_back(line); });

@@ -17,7 +17,7 @@ using testing::Not;
 
 namespace {
 
-std::vector<std::string> g_heard;
+std::vector<std::string> g_told;
 
 // A row of keys that a finger pulls along.
 class SampleList : public UIComponent, public DragHandler {
@@ -31,7 +31,7 @@ public:
             item.SetActive(true);
             RectOf(item).SetAnchoredPosition({static_cast<float>(i) * 150, 0});
             item.FindInChildren<UIText>()->SetText(std::to_string(i + 1));
-            item.Find<UIButton>()->m_onClick.Add([i] { g_heard.push_back("item " + std::to_string(i)); });
+            item.Find<UIButton>()->m_onClick.Add([i] { g_told.push_back("item " + std::to_string(i)); });
         }
     }
     void OnDrag(PointerEvent& event) override {
@@ -46,8 +46,8 @@ COMPONENT(SampleList)
 
 class SamplePedal : public UIComponent, public PointerDownHandler, public PointerUpHandler {
 public:
-    void OnPointerDown(PointerEvent&) override { g_heard.push_back(GetObject().Name() + " down"); }
-    void OnPointerUp(PointerEvent&) override { g_heard.push_back(GetObject().Name() + " up"); }
+    void OnPointerDown(PointerEvent&) override { g_told.push_back(GetObject().Name() + " down"); }
+    void OnPointerUp(PointerEvent&) override { g_told.push_back(GetObject().Name() + " up"); }
     FIELDS_AFTER(UIComponent)
 };
 COMPONENT(SamplePedal)
@@ -62,10 +62,10 @@ public:
     }
     void Close() { Find<Animator>()->SetTrigger("TransitionOut"); }
     void Answer(std::string answer) {
-        g_heard.push_back("answer " + answer);
+        g_told.push_back("answer " + answer);
         Close();
     }
-    void OnOpened() { g_heard.push_back("opened"); }
+    void OnOpened() { g_told.push_back("opened"); }
     void OnClosed() {
         Switch(false);
         GetWorld().SetTimeScale(1);
@@ -94,7 +94,7 @@ struct Sample : testing::Test {
     ScreenDriver player{world};
     std::unique_ptr<Object> screen;
     Sample() {
-        g_heard.clear();
+        g_told.clear();
         world.Service<UISystem>().SetScreenSize({1280, 720});
         const std::string file = AssetFolder() + "/../tests/engine/ui/Sample.xml";
         screen = ParseTemplate(ReadText(file), file);
@@ -105,23 +105,23 @@ struct Sample : testing::Test {
 
 TEST_F(Sample, APopupOverTheListTakesThePressAndTheListDoesNot) {
     player.Press("item4");
-    EXPECT_THAT(g_heard, ElementsAre("item 4"));
+    EXPECT_THAT(g_told, ElementsAre("item 4"));
     const Vec2 covered = player.MiddleOf("item4");
 
     player.Press("openButton");
     player.Wait(0.5);
     EXPECT_EQ(world.TimeScale(), 0) << "game time stands, the popup opened all the same";
-    EXPECT_THAT(g_heard, ElementsAre("item 4", "opened"));
+    EXPECT_THAT(g_told, ElementsAre("item 4", "opened"));
     player.Tap(covered);
     player.Drag("item4", {-300, 0});
-    EXPECT_EQ(g_heard.size(), 2u);
+    EXPECT_EQ(g_told.size(), 2u);
     EXPECT_EQ(player.MiddleOf("item4"), covered);
 
     player.Press("yesButton");
     player.Wait(0.3);
     EXPECT_FALSE(player.IsSeen("popup"));
     player.Press("item4");
-    EXPECT_THAT(g_heard, ElementsAre("item 4", "opened", "answer yes", "item 4"));
+    EXPECT_THAT(g_told, ElementsAre("item 4", "opened", "answer yes", "item 4"));
 }
 
 TEST_F(Sample, TheListFollowsTheFingerAndTwoPedalsAreHeldMeanwhile) {
@@ -129,10 +129,10 @@ TEST_F(Sample, TheListFollowsTheFingerAndTwoPedalsAreHeldMeanwhile) {
     const Vec2 before = player.MiddleOf("item2");
     player.Drag("item2", {-200, 0});
     EXPECT_EQ(player.MiddleOf("item2").x, before.x - 200);
-    EXPECT_THAT(g_heard, ElementsAre("gas down", "brake down")) << "dragged, the item isn't clicked";
+    EXPECT_THAT(g_told, ElementsAre("gas down", "brake down")) << "dragged, the item isn't clicked";
     player.Release(brake);
     player.Release(gas);
-    EXPECT_THAT(g_heard, ElementsAre("gas down", "brake down", "brake up", "gas up"));
+    EXPECT_THAT(g_told, ElementsAre("gas down", "brake down", "brake up", "gas up"));
 }
 
 TEST_F(Sample, MouseAndKeysDoWhatFingersDo) {
@@ -140,9 +140,9 @@ TEST_F(Sample, MouseAndKeysDoWhatFingersDo) {
     player.Wait(0.5);
     player.Click("noButton");
     player.Wait(0.5);
-    EXPECT_THAT(g_heard, ElementsAre("opened", "answer no"));
+    EXPECT_THAT(g_told, ElementsAre("opened", "answer no"));
 
-    g_heard.clear();
+    g_told.clear();
     player.Strike(Key::Down);  // chooses the largest key
     EXPECT_TRUE(player.Find("openButton/focus").IsActive()) << "the player sees what is chosen";
     player.Strike(Key::Return);
@@ -150,10 +150,10 @@ TEST_F(Sample, MouseAndKeysDoWhatFingersDo) {
     player.Strike(Key::Down);  // the popup covers what was chosen
     player.Strike(Key::Right);
     player.Strike(Key::Return);
-    EXPECT_THAT(g_heard, ElementsAre("opened", "answer yes"));
+    EXPECT_THAT(g_told, ElementsAre("opened", "answer yes"));
     player.Wait(0.5);
     player.Strike(Key::Return);
-    EXPECT_THAT(g_heard, ElementsAre("opened", "answer yes")) << "the popup has closed, and its keys with it";
+    EXPECT_THAT(g_told, ElementsAre("opened", "answer yes")) << "the popup has closed, and its keys with it";
 }
 
 TEST_F(Sample, TextsAreReadAndPicturesDrawn) {
@@ -177,7 +177,7 @@ TEST_F(Sample, DISABLED_InAWindow) {
         last = now;
         std::this_thread::sleep_until(now + std::chrono::milliseconds(16));
     }
-    for (const std::string& heard : g_heard) printf("%s\n", heard.c_str());
+    for (const std::string& heard : g_told) printf("%s\n", heard.c_str());
 }
 
 }  // namespace

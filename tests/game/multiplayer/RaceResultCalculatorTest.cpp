@@ -10,9 +10,9 @@ struct ResultCase {
     bool won;
     int32_t score, coinBonus, winStreak, total;
 };
-class Tournament : public testing::TestWithParam<ResultCase> {};
+class TournamentRace : public testing::TestWithParam<ResultCase> {};
 
-TEST_P(Tournament, ScoresARace) {
+TEST_P(TournamentRace, ScoresARace) {
     const RaceResultCalculator calculator({100, 10, 0.1f, 1.5f, 5});
     const RaceResult result = calculator.CalculateRaceResult(GetParam().race);
     EXPECT_EQ(result.playerWon, GetParam().won);
@@ -23,7 +23,7 @@ TEST_P(Tournament, ScoresARace) {
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    Ghosts, Tournament,
+    Ghosts, TournamentRace,
     testing::Values(ResultCase{"WonInTime", {5000, 1000, 6000, 1000, 2, 1, 37, 0, 1000}, true, 1666, 3, 1, 6676},
                     ResultCase{"LostInTime", {5000, 1000, 4000, 1000, 2, 1, 37, 3, 1000}, false, 120, 0, 0, 480},
                     ResultCase{"OnlyPlayerFinished", {5000, 1000, 9000, 700, 0, 0, 10, 4, 1000}, true, 300, 1, 5, 1505},

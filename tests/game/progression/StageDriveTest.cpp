@@ -6,10 +6,10 @@
 
 namespace {
 
-struct DriveCase {
+struct StageCase {
     const char *stage, *truck;
 };
-class StageDrive : public testing::TestWithParam<DriveCase> {};
+class StageDrive : public testing::TestWithParam<StageCase> {};
 
 // With a stop at each checkpoint: who falls must be able to go on from there.
 TEST_P(StageDrive, ReachesTheFinish) {
@@ -30,14 +30,14 @@ TEST_P(StageDrive, ReachesTheFinish) {
 // The trucks that a player has by then.
 INSTANTIATE_TEST_SUITE_P(
     Stages, StageDrive,
-    testing::Values(DriveCase{"Tropical01", "Micro"}, DriveCase{"Tropical01", "Buggy"},      //
-                    DriveCase{"Tropical02", "Micro"}, DriveCase{"Tropical02", "Monster"},    //
-                    DriveCase{"Tropical02", "Boat"},  // slow, and its bow slides under crates
-                    DriveCase{"Tropical03", "Micro"}, DriveCase{"Tropical03", "Buggy"},      //
-                    DriveCase{"Tropical04", "Micro"}, DriveCase{"Tropical04", "Buggy"},      //
-                    DriveCase{"Tropical05", "Buggy"}, DriveCase{"Tropical05", "Tank"},       //
-                    DriveCase{"Tropical06", "Buggy"}, DriveCase{"Tropical06", "Monster"},    //
-                    DriveCase{"Tropical07", "Buggy"}, DriveCase{"Tropical07", "Monster"}),
+    testing::Values(StageCase{"Tropical01", "Micro"}, StageCase{"Tropical01", "Buggy"},      //
+                    StageCase{"Tropical02", "Micro"}, StageCase{"Tropical02", "Monster"},    //
+                    StageCase{"Tropical02", "Boat"},  // slow, and its bow slides under crates
+                    StageCase{"Tropical03", "Micro"}, StageCase{"Tropical03", "Buggy"},      //
+                    StageCase{"Tropical04", "Micro"}, StageCase{"Tropical04", "Buggy"},      //
+                    StageCase{"Tropical05", "Buggy"}, StageCase{"Tropical05", "Tank"},       //
+                    StageCase{"Tropical06", "Buggy"}, StageCase{"Tropical06", "Monster"},    //
+                    StageCase{"Tropical07", "Buggy"}, StageCase{"Tropical07", "Monster"}),
     [](const auto& row) { return std::string(row.param.stage) + row.param.truck; });
 
 TEST(FinishLine, IsCheeredWhenTheTruckComesThrough) {

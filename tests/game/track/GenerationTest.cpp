@@ -74,3 +74,18 @@ TEST(Generation, SameSeedSameStageAndNothingForbidden) {
     }
     EXPECT_GT(lengths.size(), 6u) << "every seed gives much the same stage";
 }
+
+TEST(Track, IsntBuiltWithAHoleWhereNobodyKnowsTheObstacle) {
+    TestStage stage(R"({ "sections": [ { "hill": [[0,0],[40,0]] }, { "type": "SeeSaw" }, { "type": "FinishLine" } ] })");
+    World& world = stage.GetWorld();
+    ASSERT_FALSE(world.FindByTag("LevelAsset", Inactive::Include).empty());
+
+    SetLogConsole(false);
+    std::string log;
+    const LogListener listener([&](const LogLine& line) { log += line.text; });
+    stage.GetLevel().m_levelSections[1].m_type = static_cast<SectionType>(99);  // as one without a row
+    stage.GetLevel().m_environmentType = EnvironmentType::Snow;                 // so that it is built anew
+    world.Frame(0.02);
+    EXPECT_NE(log.find("obstacle 99"), log.npos) << log;
+    EXPECT_TRUE(world.FindByTag("LevelAsset", Inactive::Include).empty());
+}

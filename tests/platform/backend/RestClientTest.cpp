@@ -106,7 +106,7 @@ std::string Token(const std::string& user, const std::string& secret = "secretSi
     return "head." + claims + "." + secret;
 }
 
-class RestClient : public testing::Test {
+class GameServer : public testing::Test {
 protected:
     TestPhone phone;
     std::optional<World> world{std::in_place};
@@ -178,7 +178,7 @@ protected:
     }
 };
 
-TEST_F(RestClient, LogsInStepByStepAndKeepsTheTokenForTheNextStart) {
+TEST_F(GameServer, LogsInStepByStepAndKeepsTheTokenForTheNextStart) {
     Start();
     ASSERT_TRUE(LogsIn());
     EXPECT_THAT(events, ElementsAre("new"));
@@ -213,7 +213,7 @@ const std::vector<Meaning> k_meanings{
     {Then::Anew, {429, 500, 501, 502, 503, 505, 506, 507, 508, 510, 511, 599}},
     {Then::Stop, {426, 451}}};
 
-TEST_F(RestClient, EveryStatusMeansTheSameToEachKindOfCall) {
+TEST_F(GameServer, EveryStatusMeansTheSameToEachKindOfCall) {
     // One of its kind waits at a time, so each end must let the next one in.
     VorlaBackend& backend = Start({std::make_shared<CacheLast_OfflineRequestCache>("api/x")});
     ASSERT_TRUE(LogsIn());
@@ -257,7 +257,7 @@ TEST_F(RestClient, EveryStatusMeansTheSameToEachKindOfCall) {
     }
 }
 
-TEST_F(RestClient, WhateverAStepOfTheLogInIsAnsweredItGoesOn) {
+TEST_F(GameServer, WhateverAStepOfTheLogInIsAnsweredItGoesOn) {
     const std::vector<std::pair<std::string, std::string>> steps{
         {"reg/factory", "registrationToken"}, {"api/game/register", "loginToken"}, {"api/game/login_v2", "accessToken"}};
     for (const auto& [then, statuses] : k_meanings) {
@@ -288,7 +288,7 @@ TEST_F(RestClient, WhateverAStepOfTheLogInIsAnsweredItGoesOn) {
     }
 }
 
-TEST_F(RestClient, AGameThatIsTooOldAsksEverMoreSeldom) {
+TEST_F(GameServer, AGameThatIsTooOldAsksEverMoreSeldom) {
     answers["reg/factory"] = {Reply(426, "")};
     Start();
     VorlaBackend::LogInWithDeviceId();
@@ -303,7 +303,7 @@ struct OddAnswer {
     size_t requests;
 };
 
-TEST_F(RestClient, OddAnswersAreNoSurprise) {
+TEST_F(GameServer, OddAnswersAreNoSurprise) {
     Start();
     ASSERT_TRUE(LogsIn());
     const std::string fine = Reply(200, R"({"b":2})"), head = "HTTP/1.1 200 OK\r\nContent-Length: 900\r\n\r\n";
@@ -327,7 +327,7 @@ TEST_F(RestClient, OddAnswersAreNoSurprise) {
     }
 }
 
-TEST_F(RestClient, AnExpiredTokenIsRefreshedBeforeTheRequestGoesAgain) {
+TEST_F(GameServer, AnExpiredTokenIsRefreshedBeforeTheRequestGoesAgain) {
     Start();
     ASSERT_TRUE(LogsIn());
     answers["api/x"] = {Reply(401, R"({"message":"Expired token"})"), Reply(200, "{}")};
@@ -352,7 +352,7 @@ TEST_F(RestClient, AnExpiredTokenIsRefreshedBeforeTheRequestGoesAgain) {
     }
 }
 
-TEST_F(RestClient, AnAnswerWithoutATokenIsAFailedLogIn) {
+TEST_F(GameServer, AnAnswerWithoutATokenIsAFailedLogIn) {
     answers["api/game/login_v2"] = {Reply(200, R"({"accessToken":"a.b"})"),
                                     Reply(200, R"({"accessToken":")" + Token("ada") + "\"}")};
     Start();
@@ -360,7 +360,7 @@ TEST_F(RestClient, AnAnswerWithoutATokenIsAFailedLogIn) {
     EXPECT_THAT(events, ElementsAre("refused", "new"));
 }
 
-TEST_F(RestClient, SilenceAndLostNetworksAreWaitedOut) {
+TEST_F(GameServer, SilenceAndLostNetworksAreWaitedOut) {
     Start();
     ASSERT_TRUE(LogsIn());
     world->Service<Device>().SetReachability(Reachability::None);
@@ -375,7 +375,7 @@ TEST_F(RestClient, SilenceAndLostNetworksAreWaitedOut) {
     EXPECT_TRUE(Waits(10, [&] { return result == "ok"; }));
 }
 
-TEST_F(RestClient, OfSavesMadeMeanwhileTheNewestArrives) {
+TEST_F(GameServer, OfSavesMadeMeanwhileTheNewestArrives) {
     Start({std::make_shared<CacheLast_OfflineRequestCache>("api/game/save"),
            std::make_shared<FinishRace_OfflineRequestCache>()});
     ASSERT_TRUE(LogsIn());
@@ -398,7 +398,7 @@ TEST_F(RestClient, OfSavesMadeMeanwhileTheNewestArrives) {
     EXPECT_EQ(server.Requests("api/game/finishrace").size(), 2u);
 }
 
-TEST_F(RestClient, TokensAppearInNoLog) {
+TEST_F(GameServer, TokensAppearInNoLog) {
     Start();
     ASSERT_TRUE(LogsIn());
     VorlaBackend::AssociateFacebook("secretOfFacebook", true);

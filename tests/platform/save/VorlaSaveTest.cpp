@@ -10,17 +10,17 @@ using testing::HasSubstr;
 
 namespace {
 
-ENUM(Truck, Micro, Tank, None = 2147483647)
+ENUM(TruckType, Micro, Tank, None = 2147483647)
 
 struct Garage : VorlaSave {
     int32_t m_lifts = 1;
-    std::map<Truck, int32_t> m_levels;
+    std::map<TruckType, int32_t> m_levels;
     FIELDS_AFTER(VorlaSave, m_lifts, m_levels)
 };
 
 struct Progress : VorlaSaveRoot {
     std::map<int32_t, std::string> m_stages;
-    Truck m_truck = Truck::Micro;
+    TruckType m_truck = TruckType::Micro;
     std::optional<std::string> m_offer;
     DateTime m_expiry = DateTime::From({.year = 2030});
     std::vector<int32_t> m_medals{1};
@@ -100,9 +100,9 @@ TEST_F(SaveTest, WritesAndReadsExactlyTheBytesOfTheFormat) {
     EXPECT_FALSE(m_phone.Has("save.dat"));
     fresh._version = 4;
     fresh.m_stages = {{1, "gold"}, {12, "silver"}};
-    fresh.m_truck = Truck::Tank;
+    fresh.m_truck = TruckType::Tank;
     fresh.m_garage.m_lifts = 2;
-    fresh.m_garage.m_levels = {{Truck::Micro, 3}, {Truck::Tank, 1}};
+    fresh.m_garage.m_levels = {{TruckType::Micro, 3}, {TruckType::Tank, 1}};
     VorlaSaveManager::SaveLocal();
     EXPECT_EQ(fresh.m_preSaves, 1);
     EXPECT_EQ(m_phone.Read("save.dat"), k_save);
@@ -111,8 +111,8 @@ TEST_F(SaveTest, WritesAndReadsExactlyTheBytesOfTheFormat) {
     const Progress& read = Load();
     EXPECT_NE(&read, &fresh);
     EXPECT_EQ(read.m_stages.at(12), "silver");
-    EXPECT_EQ(read.m_truck, Truck::Tank);
-    EXPECT_EQ(read.m_garage.m_levels.at(Truck::Micro), 3);
+    EXPECT_EQ(read.m_truck, TruckType::Tank);
+    EXPECT_EQ(read.m_garage.m_levels.at(TruckType::Micro), 3);
     EXPECT_EQ(read.m_expiry, DateTime::From({.year = 2030}));
     EXPECT_EQ(read.m_postLoads, 0);
 }
@@ -124,7 +124,7 @@ TEST_F(SaveTest, WhatTheTextLacksOrNullsKeepsItsConstructedValue) {
     EXPECT_EQ(save._version, 3u);
     EXPECT_EQ(save.m_garage.m_lifts, 1);
     EXPECT_THAT(save.m_medals, ElementsAre(1));
-    EXPECT_EQ(save.m_truck, Truck::Micro);
+    EXPECT_EQ(save.m_truck, TruckType::Micro);
 }
 
 // Without the marks of a whole profile, the versions tell.
@@ -174,9 +174,9 @@ TEST_F(SaveTest, WordsOfANewerVersionAreSkippedAndCarriedAlong) {
                   R"("m_garage":{"m_lifts":4,"m_levels":{"Micro":3,"Submarine":2},"m_doors":2}})");
     Progress& save = Load();
     EXPECT_EQ(save.m_stages.at(1), "gold");
-    EXPECT_EQ(save.m_truck, Truck::Micro);
-    EXPECT_EQ(save.m_garage.m_levels.at(Truck::Micro), 3);
-    save.m_garage.m_levels[Truck::Micro] = 5;
+    EXPECT_EQ(save.m_truck, TruckType::Micro);
+    EXPECT_EQ(save.m_garage.m_levels.at(TruckType::Micro), 3);
+    save.m_garage.m_levels[TruckType::Micro] = 5;
     VorlaSaveManager::SaveLocal();
     const Value written = ParseJson(m_phone.Read("save.dat"));
     EXPECT_EQ(written["m_truck"].AsText(), "Submarine");
@@ -185,7 +185,7 @@ TEST_F(SaveTest, WordsOfANewerVersionAreSkippedAndCarriedAlong) {
     EXPECT_EQ(written["m_garage"]["m_levels"]["Submarine"].AsInt(), 2);
     EXPECT_EQ(written["m_garage"]["m_levels"]["Micro"].AsInt(), 5);
 
-    save.m_truck = Truck::Tank;  // chosen since
+    save.m_truck = TruckType::Tank;  // chosen since
     VorlaSaveManager::SaveLocal();
     EXPECT_EQ(ParseJson(m_phone.Read("save.dat"))["m_truck"].AsInt(), 1);
 }
@@ -302,7 +302,7 @@ TEST_F(SaveTest, TheCloudGetsACopyOfEverySave) {
     EXPECT_EQ(cloud.m_text, m_phone.Read("save.dat"));
     EXPECT_EQ(cloud.m_syncs, 1);
 
-    ProgressManager::Current()->m_truck = Truck::Tank;
+    ProgressManager::Current()->m_truck = TruckType::Tank;
     const std::string file = m_phone.Read("save.dat");
     VorlaSaveManager::SaveServer();
     EXPECT_EQ(m_phone.Read("save.dat"), file);
@@ -320,9 +320,9 @@ TEST_F(SaveTest, PausingAndTheEndOfTheGameSave) {
 }
 
 TEST_F(SaveTest, AResetTakesTheCloudsCopyOrStartsAnew) {
-    Load().m_truck = Truck::Tank;
+    Load().m_truck = TruckType::Tank;
     VorlaSaveManager::ResetLocal("save", true);  // no copy: the record stays
-    EXPECT_EQ(ProgressManager::Current()->m_truck, Truck::Tank);
+    EXPECT_EQ(ProgressManager::Current()->m_truck, TruckType::Tank);
     AddCloud(R"({"_version":4})");
     VorlaSaveManager::ResetLocal("save", true);
     EXPECT_EQ(ProgressManager::Current()->_version, 4u);
@@ -354,7 +354,7 @@ TEST_F(SaveTest, TheDictionaryFormKnowsOldNamesAndLeavesOutWhatIsMarked) {
                   "\n");
     ASSERT_TRUE(VorlaSaveManager::LoadLocal("save"));
     const Progress& save = *ProgressManager::Current();
-    EXPECT_EQ(save.m_truck, Truck::Tank);
+    EXPECT_EQ(save.m_truck, TruckType::Tank);
     EXPECT_EQ(save.m_oldScore, 7);
     EXPECT_EQ(save.m_filler, 8);
     EXPECT_EQ(save.m_garage.m_lifts, 4);

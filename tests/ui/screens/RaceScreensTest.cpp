@@ -1,12 +1,11 @@
 // What players do with the screens of a race: in order, too fast, and with two fingers.
 #include <gmock/gmock.h>
 
-#include <chrono>
 #include <deque>
 #include <random>
-#include <thread>
 
 #include "engine/base/Files.h"
+#include "engine/base/SlowDisk.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIControls.h"
 #include "game/ghosts/Leaderboard.h"
@@ -80,13 +79,13 @@ TEST_F(RaceScreens, SwitchesOfThePauseShowTheSettingsAndDontWriteThem) {
 }
 
 TEST_F(RaceScreens, CrossingTheFinishLineWaitsForNoDisk) {
-    using namespace std::chrono;
     Drive(1);
-    WriteLater("slow", [] { std::this_thread::sleep_for(milliseconds(1000)); });
-    const auto start = steady_clock::now();
+    SlowDisk disk;
+    WriteLater("slow", [&] { disk.Wait(); });
     Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
-    ASSERT_TRUE(Waits(0.2, [&] { return Truck().HasFinished(); }));
-    EXPECT_LT(steady_clock::now() - start, milliseconds(700));
+    EXPECT_TRUE(Waits(0.2, [&] { return Truck().HasFinished(); }));
+    disk.GoOn();
+    FinishWriting();
 }
 
 TEST_F(RaceScreens, WhoPausesOnTheFinishLineMayStartAgain) {

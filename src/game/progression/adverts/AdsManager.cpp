@@ -83,9 +83,7 @@ void AdsManager::OnAdError() {
 
 Routine AdsManager::TellThatThereIsNone() {
     co_await NextFrame();  // the screen that has asked comes back first, and must not lie over it
-    UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE);
-    sorry.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
+    ShowMessage({LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE});
 }
 
 void AdsManager::ParseABTestData() {
@@ -225,7 +223,7 @@ bool AdsManager::ShouldShowInterstitial() const {
     if (m_bForceShowAds) return true;
     if (IsPayingCustomer() || !IsAdCached(ZoneType::AfterRace)) return false;
     if (UtcNow() <= Later(m_timeSinceLastInterstitial, m_timeBetweenInterstitial)) return false;
-    const AnalyticsCollector* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
+    const AnalyticsCollector* collector = AnalyticsCollector::Existing();
     if (!collector) return true;
     return AnalyticsCollector::NumSessions() >= m_numSessionsBeforeFirstInterstitial &&
            collector->RunsThisSession() - m_racesSinceLastInterstitial >= m_numRacesBetweenInterstitial;
@@ -323,7 +321,7 @@ void AdsManager::OnIncentivePerformed(const std::string& placement, int /*quanti
         case ZoneType::RainbowReward:
             Game::Currency()->AddToBalance({Currency::k_premium, m_w2eReward}, false);
             EventRouter::Global().RouteEvent(AudioEventCode::GiftCoins);
-            EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+            VorlaScreenManager::RefreshTopBar();
             DisplayIncentivizedAdRewardDialog(zone, m_w2eReward);
             CountW2EView();
             break;
@@ -346,10 +344,7 @@ void AdsManager::DisplayIncentivizedAdRewardDialog(ZoneType zone, int rewardQuan
             default: return {};
         }
     }();
-    if (body.empty()) return;
-    UIConfirmPopupData data(LocalisationKeys::REWARDED_AD_MESSAGE_TITLE, body);
-    data.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, std::move(data));
+    if (!body.empty()) ShowMessage({LocalisationKeys::REWARDED_AD_MESSAGE_TITLE, body});
 }
 
 // --- A server that keeps count

@@ -15,6 +15,7 @@
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "ui/framework/ScreenNames.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(GiftManager)
 
@@ -134,7 +135,7 @@ void GiftManager::Grant(const std::optional<LootBundle>& gift, int multiplier) {
     if (!gift) return;
     const int32_t gems = multiplier * gift->Quantity(Currency::k_premium);
     Game::Currency()->AddToBalance({Currency::k_premium, gems}, false);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+    VorlaScreenManager::RefreshTopBar();
 }
 
 // --- With a server

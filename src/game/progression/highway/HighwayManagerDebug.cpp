@@ -6,6 +6,7 @@
 #include "game/shell/Save.h"
 #include "platform/debug/DebugPanel.h"
 #include "ui/framework/ScreenNames.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 DEBUG_SECTION(HighwayManager, "Dizedov or Uzuzar", 90, &HighwayManager::RenderDebug)
 
@@ -25,7 +26,7 @@ void HighwayManager::RenderDebug() {
     if (gui.Button("Reset Progress")) {
         m_calculator->Reset();
         GetState();
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+        VorlaScreenManager::RefreshTopBar();
     }
     const bool isUnderAge = gui.Toggle("User Under 18", m_isUnderAge);
     const bool hasPermission = gui.Toggle("Has Parental Permission", m_hasParentalPermission);

@@ -284,7 +284,7 @@ void CustomisationManager::SendCustomisationChanges(const std::function<void()>&
             reported.push_back(&item);
         }
         VorlaSaveManager::SaveLocal();
-        if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) collector->CustomisedVehicle(truck->Name(), false, reported);
+        if (auto* collector = AnalyticsCollector::Existing()) collector->CustomisedVehicle(truck->Name(), false, reported);
     }
     onComplete();
 }
@@ -301,7 +301,7 @@ void CustomisationManager::BuyItem(const CustomisationItem& item, const std::str
 
 void CustomisationManager::BuyItemLocal(const CustomisationItem& item, const std::string& truckName) {
     UnlockItem(item);
-    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->UnlockedItems(truckName, {&item});
+    if (auto* collector = AnalyticsCollector::Existing()) collector->UnlockedItems(truckName, {&item});
     Truck* truck = Game::TruckLibrary()->GetTruck(truckName);
     SetEquippedID(*truck, item);
     WornIn(item.m_category).pending.reset();  // an older choice must not take its place

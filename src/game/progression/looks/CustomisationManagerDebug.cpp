@@ -5,10 +5,10 @@
 #include "platform/backend/VorlaBackend.h"
 #include "platform/debug/DebugPanel.h"
 
-static void RenderDebug(CustomisationManager& manager);
-DEBUG_SECTION(CustomisationManager, "Customisation", 90, RenderDebug)
+static void RenderLooksDebug(CustomisationManager& manager);
+DEBUG_SECTION(CustomisationManager, "Customisation", 90, RenderLooksDebug)
 
-static void RenderDebug(CustomisationManager& manager) {
+static void RenderLooksDebug(CustomisationManager& manager) {
     using Category = CustomisationItem::Category;
     constexpr float k_trucks = 130, k_sets = 100;
     constexpr std::pair<const char*, Category> k_items[] = {

@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int k_maxRetries = 10;
-
 bool IsLoggedIn() {
     const LoginManager* login = Game::LoginManager();
     return VorlaBackend::IsLoggedIn() && login && login->m_loginSucceeded;
@@ -52,7 +50,7 @@ void CustomisationManager::LoadCustomizations(const Done& onComplete) {
             LogFailure("Error loading customisations from server", code, message);
             onComplete(false);
         },
-        k_maxRetries);
+        VorlaBackend::k_maxRetries);
 }
 
 bool CustomisationManager::SetCustomisationStateFromServer(const Value& response) {
@@ -98,7 +96,7 @@ void CustomisationManager::ValidateSetGUIDs(const std::vector<std::string>& setG
             [id](int, const std::string&) {
                 VorlaLoggingController::LogError("Completing a set remotely failed " + id);
             },
-            k_maxRetries);
+            VorlaBackend::k_maxRetries);
     }
 }
 
@@ -125,7 +123,7 @@ void CustomisationManager::SendBuyItemRequest(const CustomisationItem& item, con
             LogFailure("Error buying customisation item from server", code, message);
             onComplete(false);
         },
-        k_maxRetries);
+        VorlaBackend::k_maxRetries);
 }
 
 void CustomisationManager::TakeBoughtItem(const CustomisationItem& item, const std::string& truckName,
@@ -160,7 +158,7 @@ void CustomisationManager::SendItemRequest(const std::string& function, const Va
             LogFailure(failure, code, message);
             onComplete(false);
         },
-        k_maxRetries);
+        VorlaBackend::k_maxRetries);
 }
 void CustomisationManager::SendEquipItemRequest(const CustomisationItem& item, const Done& onComplete) {
     SendItemRequest("api/game/customisations/equip", {{"customisationId", item.m_itemGUID}},
@@ -180,5 +178,5 @@ void CustomisationManager::SendRemoveAllItemsRequest(const Done& onComplete) {
             LogFailure("Error removing all customisation items on server", code, message);
             onComplete(false);
         },
-        k_maxRetries);
+        VorlaBackend::k_maxRetries);
 }

@@ -233,11 +233,10 @@ void Currency::OnGemsEarnedOrSpent(int32_t change) {
 // until it has answered.
 void Currency::TellServer() {
     if (!VorlaBackend::IsLoggedIn()) return;  // the log-in brings us back here
-    constexpr int k_maxRetries = 10;
     const int32_t claimed = OfflineCurrencyClaimed(), spent = OfflineCurrencySpent();
     if (std::exchange(m_claimTold, claimed) != claimed) {
         Game::NetworkRequest("api/user/claimofflinecurrency", ValueMap{{"currency", claimed}}, {},
-                             [this](int, const std::string&) { m_claimTold = -1; }, true, k_maxRetries);
+                             [this](int, const std::string&) { m_claimTold = -1; }, true, VorlaBackend::k_maxRetries);
     }
     if (spent == 0 || m_isTellingSpent) return;
     const auto succeed = [this, spent](const Value&) {
@@ -247,7 +246,7 @@ void Currency::TellServer() {
     };
     m_isTellingSpent =
         Game::NetworkRequest("api/user/spendofflinecurrency", ValueMap{{"currency", spent}}, succeed,
-                             [this](int, const std::string&) { m_isTellingSpent = false; }, false, k_maxRetries);
+                             [this](int, const std::string&) { m_isTellingSpent = false; }, false, VorlaBackend::k_maxRetries);
 }
 
 void Currency::TakeGemsFromServer(int32_t balance, int32_t claimed) {

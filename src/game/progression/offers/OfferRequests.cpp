@@ -25,7 +25,7 @@ std::optional<ValueList> ListIn(const Value& answer, const char* key, const char
     return std::nullopt;
 }
 
-Value ReadText(const std::string& text, const char* what) {
+Value ReadAnswer(const std::string& text, const char* what) {
     try {
         return ParseJson(text);
     } catch (const std::exception& error) {
@@ -50,7 +50,7 @@ void LocalPlayerOfferRequests::RequestOffers() {
     if (!VorlaAnalytics::HasReceivedABTestData()) return;
     const std::string text = VorlaAnalytics::GetABTestAttributeString(k_offersConfigKey, "");
     if (!text.empty()) {
-        const auto offers = ListIn(ReadText(text, k_offersConfigKey), PlayerOffers::k_offersJsonKey,
+        const auto offers = ListIn(ReadAnswer(text, k_offersConfigKey), PlayerOffers::k_offersJsonKey,
                                          "PlayerOffers:LocalRequestOffers - did not receive the response key: ");
         if (offers) m_offers.ReceiveOffers(*offers);
     }
@@ -60,7 +60,7 @@ void LocalPlayerOfferRequests::RequestOffers() {
 void LocalPlayerOfferRequests::RequestReceipts() {
     m_offers.m_networkReceiptsReceived = false;
     if (VorlaPlayerPrefs::HasKey(k_receiptsKey)) {
-        const Value stored = ReadText(VorlaPlayerPrefs::GetString(k_receiptsKey), k_receiptsKey);
+        const Value stored = ReadAnswer(VorlaPlayerPrefs::GetString(k_receiptsKey), k_receiptsKey);
         const auto receipts = ListIn(stored, PlayerOffers::k_receiptsJsonKey,
                                            "PlayerOffers:NetworkRequestReceipts - did not receive the response key: ");
         if (receipts) m_offers.ReceiveOfferReceipts(*receipts);

@@ -15,7 +15,6 @@
 COMPONENT(AnnuityManager)
 
 namespace {
-constexpr int k_maxRetries = 10;
 constexpr std::string_view k_gameItem = "Annuity";
 }  // namespace
 
@@ -58,7 +57,7 @@ void AnnuityManager::SetStateFromServer(const Value& answer) {
 void AnnuityManager::Claim() {
     VorlaBackend::Execute(
         "api/user/claimannuities", ValueMap(), [](const Value&) { EventRouter::Global().RouteEvent(AnnuityEvent::ClaimSuccess); },
-        [](int, const std::string&) { EventRouter::Global().RouteEvent(AnnuityEvent::ClaimFail); }, k_maxRetries);
+        [](int, const std::string&) { EventRouter::Global().RouteEvent(AnnuityEvent::ClaimFail); }, VorlaBackend::k_maxRetries);
 }
 
 void AnnuityManager::OnDebugSuccess(const Value&) {

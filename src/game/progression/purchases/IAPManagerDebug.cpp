@@ -2,10 +2,10 @@
 #include "game/progression/purchases/IAPManager.h"
 #include "platform/debug/DebugPanel.h"
 
-static void RenderDebug(IAPManager& manager);
-DEBUG_SECTION(IAPManager, "IAP", 90, RenderDebug)
+static void RenderPurchasesDebug(IAPManager& manager);
+DEBUG_SECTION(IAPManager, "IAP", 90, RenderPurchasesDebug)
 
-static void RenderDebug(IAPManager& manager) {
+static void RenderPurchasesDebug(IAPManager& manager) {
     auto& gui = manager.GetWorld().Service<DebugGui>();
     const int count = manager.NumProductsPurchased();
     gui.BeginRow();

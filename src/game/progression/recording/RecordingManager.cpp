@@ -45,6 +45,10 @@ LocalisationKeys ReasonFor(VorlaBroadcast::RecordError error) {
 }  // namespace
 
 RecordingManager* RecordingManager::Current() { return Game::Player() ? Game::Player()->RecordingManager() : nullptr; }
+RecordingManager* RecordingManager::Active() {
+    RecordingManager* recorder = Current();
+    return recorder && recorder->m_recordingEnabled ? recorder : nullptr;
+}
 
 bool RecordingManager::IsRecordingAvailable() const { return VorlaBroadcast::IsAvailable(Provider::k_eReplayKit); }
 bool RecordingManager::IsRecording() const { return VorlaBroadcast::IsRecording(Provider::k_eReplayKit); }
@@ -184,10 +188,8 @@ void RecordingManager::OnBroadcastStopped(bool success, RecordError) { Finish(On
 void RecordingManager::OnError(RecordError error, std::function<void()> completion) {
     if (error == RecordError::UserDeclined || !Game::ScreenManager()) return completion();
     const std::string reason = VorlaCore::Localise(EnumName(ReasonFor(error)));
-    UIConfirmPopupData sorry(LocalisationKeys::POPUP_SORRY, VorlaCore::LocaliseFormat("RECORD_FAILED", {reason}),
-                             completion, completion);
-    sorry.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, sorry);
+    ShowMessage({LocalisationKeys::POPUP_SORRY, VorlaCore::LocaliseFormat("RECORD_FAILED", {reason}), completion,
+                 completion});
 }
 
 // --- Back in the game, the phone has ended the broadcast

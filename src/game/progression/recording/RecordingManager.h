@@ -12,6 +12,7 @@ public:
     MEMBER_ENUM(StopRecordingAction, None, Preview, Clear)  // keep the film for later, show it, throw it away
     using Completion = std::function<void(bool success)>;
     static RecordingManager* Current();  // the player's; none without a player
+    static RecordingManager* Active();   // none when he doesn't record himself, either
 
     bool m_enableMicrophone = true;
     bool m_autoStartBroadcast = true;  // once the player has agreed to the phone's question

@@ -18,7 +18,6 @@ namespace {
 
 using BridgeType = LevelSection::BridgeType;
 
-constexpr float k_laneDepth = 3.9f;
 constexpr float k_shortestRopeBridge = 5;  // metres between the rims' anchors
 constexpr float k_trucksReach = 5;         // metres before a rope bridge at which it gets loose
 constexpr float k_stiffDrag = 5, k_looseDrag = 0.05f;
@@ -144,7 +143,7 @@ void PlankBridges<Plank>::Restart() {
         if (row.section < 0) continue;
         for (size_t lane = 0; lane < 2; ++lane) {
             for (const Ref<Plank>& plank : row.lanes[lane]) plank->GetObject().SetActive(false);
-            Lay(row.lanes[lane], *m_level.FindSection(row.section), lane == 0 ? -k_laneDepth : k_laneDepth);
+            Lay(row.lanes[lane], *m_level.FindSection(row.section), lane == 0 ? Level::m_playerOffset.z : -Level::m_playerOffset.z);
         }
     }
 }
@@ -156,7 +155,7 @@ void PlankBridges<Plank>::Place(int at, int section) {
     row.section = section;
     for (size_t lane = 0; lane < 2; ++lane) {
         for (const Ref<Plank>& plank : row.lanes[lane]) plank->GetObject().SetActive(false);
-        Lay(row.lanes[lane], *m_level.FindSection(section), lane == 0 ? -k_laneDepth : k_laneDepth);
+        Lay(row.lanes[lane], *m_level.FindSection(section), lane == 0 ? Level::m_playerOffset.z : -Level::m_playerOffset.z);
     }
 }
 

@@ -118,8 +118,7 @@ void CarCrushController::HoldInPlace(Part& part) const {
     const Vec3 start = part.startPosition;
     object.SetLocalPosition({start.x, std::min(object.LocalPosition().y, start.y), start.z});
     object.SetLocalRotation(part.startRotation);
-    part.body->SetVelocity({0, 0});
-    part.body->SetAngularVelocity(0);
+    part.body->Stop();
 }
 
 void CarCrushController::PassToShader() {

@@ -118,6 +118,5 @@ void CrumbleBridgeSection::EnablePhysics(bool enable, bool zeroVelocities) {
     m_rigidbody->SetKinematic(!m_crumbled);
     m_rigidbody->SetEnabled(isSimulated);
     if (!isSimulated || (wasSimulated && !zeroVelocities)) return;
-    m_rigidbody->SetVelocity({0, 0});
-    m_rigidbody->SetAngularVelocity(0);
+    m_rigidbody->Stop();
 }

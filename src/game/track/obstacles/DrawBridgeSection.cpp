@@ -68,8 +68,7 @@ void DrawBridgeSection::InitialiseBridge() {
     const bool isAway = m_hingeFromRight && m_startOpen;
     deck.SetLocalPosition(isAway ? Vec3(length - length * std::cos(angle), length * std::sin(angle), 0) : Vec3(0));
     deck.SetLocalAngles({0, 0, m_hingeFromRight ? -m_desiredAngle : m_desiredAngle});
-    m_rigidbody->SetVelocity({0, 0});
-    m_rigidbody->SetAngularVelocity(0);
+    m_rigidbody->Stop();
 
     const Vec2 left(0, 0), right(length, 0);
     m_hingeJoint->SetAnchor(m_hingeFromRight ? right : left);
@@ -120,8 +119,7 @@ void DrawBridgeSection::OnStep() {
 
     if (!m_hingeFromRight && m_rigidbody && m_rigidbody->Angle() < k_lowestAngle) {
         m_rigidbody->SetAngle(0);
-        m_rigidbody->SetVelocity({0, 0});
-        m_rigidbody->SetAngularVelocity(0);
+        m_rigidbody->Stop();
     }
     if (m_penetrationPreventerDetector && m_penetrationPreventerDetector->HasContact()) {
         m_penetrationPreventer->SetEnabled(false);

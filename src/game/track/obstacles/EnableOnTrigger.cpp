@@ -28,8 +28,7 @@ void EnableOnTrigger::OnRestart() {
     for (const Pose& pose : m_rigidBodyInitialPositions) {
         if (!pose.body) continue;
         pose.body->SetPose(pose.position, pose.angle);
-        pose.body->SetVelocity({0, 0});
-        pose.body->SetAngularVelocity(0);
+        pose.body->Stop();
     }
     m_triggered = false;
     m_reset = 2;

@@ -32,8 +32,7 @@ void FinishLineSection::ResetFinishLine() {
     m_master->SetLocalPosition(m_masterStartPosition);
     m_master->SetLocalRotation(m_masterStartRotation);
     if (Body* body = m_master->Find<Body>()) {
-        body->SetVelocity({0, 0});
-        body->SetAngularVelocity(0);
+        body->Stop();
     }
     m_master->SetActive(true);
     for (const Ref<Object>& piece : m_debris.m_parts) piece->SetActive(false);

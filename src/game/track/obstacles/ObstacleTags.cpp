@@ -16,10 +16,9 @@
 #include "engine/render/Model.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Template.h"
+#include "game/track/Level.h"
 
 namespace {
-
-constexpr float k_laneDepth = 3.9f;
 
 void PutLaneWord(XmlElement& element, const std::string& lane) {
     for (auto& [attribute, value] : element.attributes) {
@@ -42,8 +41,8 @@ Object& BuildLane(TemplateBuilder& builder, XmlElement element, Object* parent, 
 
 Object& BuildLanes(TemplateBuilder& builder, const XmlElement& element, Object* parent) {
     if (element.Get("name").find('*') == std::string::npos) builder.Fail(element, "<lanes> needs a name with a *");
-    BuildLane(builder, element, parent, "Player", -k_laneDepth);
-    return BuildLane(builder, element, parent, "Opponent", k_laneDepth);
+    BuildLane(builder, element, parent, "Player", Level::m_playerOffset.z);
+    return BuildLane(builder, element, parent, "Opponent", -Level::m_playerOffset.z);
 }
 
 std::string Text(std::initializer_list<float> numbers) {

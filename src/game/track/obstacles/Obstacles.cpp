@@ -34,8 +34,7 @@ void PoseCache::Restore() const {
         part->SetLocalPosition(m_positions[i]);
         part->SetLocalRotation(m_rotations[i]);
         if (Body* body = part->Find<Body>()) {
-            body->SetVelocity({0, 0});
-            body->SetAngularVelocity(0);
+            body->Stop();
         }
     }
 }

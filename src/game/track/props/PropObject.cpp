@@ -34,11 +34,6 @@ void SetCollider(const Ref<Collider>& collider, bool isEnabled) {
     if (collider) collider->SetEnabled(isEnabled);
 }
 
-void Stop(Body& body) {
-    body.SetVelocity({0, 0});
-    body.SetAngularVelocity(0);
-}
-
 }  // namespace
 
 // --- Set-up
@@ -388,7 +383,7 @@ void PropObject::EnablePhysics(bool enable, bool zeroVelocities) {
         if (!body) return;
         const bool wasSimulated = body->IsEnabled();
         body->SetEnabled(isSimulated);
-        if (isSimulated && (!wasSimulated || zeroVelocities)) Stop(*body);
+        if (isSimulated && (!wasSimulated || zeroVelocities)) body->Stop();
     };
     for (const Ref<Body>& body : m_masterRigidbodies) simulate(body.Get(), enable && !m_broken);
     for (const DebrisPiece& piece : m_debris) simulate(piece.body.Get(), enable && m_broken);
@@ -409,7 +404,7 @@ void PropObject::ResetProp() {
         place.object->SetLocalRotation(place.rotation);
     }
     if (m_rigidbody) {
-        Stop(*m_rigidbody);
+        m_rigidbody->Stop();
         m_rigidbody->SetKinematic(m_waitForTrigger || m_static);
     }
     SwitchBlast(false);

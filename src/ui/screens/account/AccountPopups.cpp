@@ -175,7 +175,7 @@ void UIConflictPopup::OnHasTransitionedOut() {
 
 void UIConflictPopup::OnUseCloud() {
     VorlaSaveManager::ResolveConflict(ConflictResolution::TakeServer);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+    VorlaScreenManager::RefreshTopBar();
     Close();
 }
 

@@ -33,9 +33,8 @@ void UIAccountManagement::OnWillTransitionIn() {
         SetFBButtonText();
         UIConfirmPopupData data(Keys::ACCOUNT_DISASSOCIATION_CONFIRMATION_HEADER,
                                 Keys::ACCOUNT_DISASSOCIATION_CONFIRMATION_BODY);
-        data.m_isOneButton = true;
         data.m_showCloseButton = false;
-        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+        ShowMessage(std::move(data));
     });
     VorlaSocial::Get()->NetworkLogInSuccess.Add(this, [this](ESocialProvider provider) {
         if (provider == ESocialProvider::k_eFacebook) SetFBButtonText();
@@ -112,13 +111,12 @@ void UIAccountManagement::SubscribeToSocialLoginUpdates() {
 }
 
 void UIAccountManagement::SendDeleteAccountRequest() {
-    constexpr int k_maxRetries = 10;
     if (!VorlaBackend::IsLoggedIn() || !Game::LoginManager() || !Game::LoginManager()->m_loginSucceeded) return;
     const std::string userId = VorlaBackend::UserId();
     GetWorld().Service<Input>().SetClipboard(userId);  // for the form
     VorlaBackend::Execute(
         "api/game/deleteuser", ValueMap{{"userId", userId}}, [this](const Value&) { DeleteAccount(true); },
-        [this](int, const std::string&) { DeleteAccount(false); }, k_maxRetries);
+        [this](int, const std::string&) { DeleteAccount(false); }, VorlaBackend::k_maxRetries);
 }
 
 void UIAccountManagement::DeleteLocalData() { DeletedAccount::Mark(); }

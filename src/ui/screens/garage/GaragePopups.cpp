@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Text.h"
 #include "engine/scene/World.h"
 #include "engine/ui/UIImage.h"
 #include "game/multiplayer/MultiplayerManager.h"
@@ -24,6 +25,7 @@
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/garage/Garage.h"
 
 COMPONENT(UIUnlockPopup)
 COMPONENT(UILevelUnlockPopup)
@@ -34,11 +36,6 @@ COMPONENT(UIPrestigePopup)
 namespace {
 
 using Target = RenderTextureArea::RenderTarget;
-
-std::string Upper(std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::toupper(letter); });
-    return text;
-}
 
 // What follows the news once it is read: a lesson, a question, or more news.
 void GoOnAfterUnlock(const StageInfo* stage) {
@@ -54,8 +51,6 @@ void GoOnAfterUnlock(const StageInfo* stage) {
     }
 }
 
-bool IsInTournament() { return Game::MultiplayerManager() && Game::MultiplayerManager()->IsInMultiplayer(); }
-
 }  // namespace
 
 // --- A truck is won
@@ -68,7 +63,7 @@ void GiveEarnedTruck(Truck& truck) {
 
 void ReportTruckUnlock(const Truck& truck, bool purchased) {
     using Location = Truck::TruckPurchaseLocation;
-    auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
+    auto* collector = AnalyticsCollector::Existing();
     if (!collector) return;
     collector->TruckUnlock(
         {.name = truck.NameForPrestigeLevel(truck.UnlockedPrestigeLevel()),
@@ -130,7 +125,7 @@ void UILevelUnlockPopup::RefreshContent(const Value& payload) {
     m_nightLevelSubTitleObject->SetActive(!isSpecial && stage->IsNight());
     m_sunsetLevelSubTitleObject->SetActive(!isSpecial && stage->IsSunset());
     if (isSpecial) {
-        const std::string kind = VorlaText::Localise("UI_" + Upper(EnumName(stage->m_levelType)));
+        const std::string kind = VorlaText::Localise("UI_" + UpperCase(EnumName(stage->m_levelType)));
         const char* time = stage->IsNight() ? "UI_NIGHT" : stage->IsSunset() ? "UI_SUNSET" : nullptr;
         m_levelTypeText->SetText(time ? VorlaText::Localise(std::string(time)) + " " + kind : kind);
     }
@@ -163,7 +158,7 @@ Routine UILevelUnlockPopup::GoOn() {
         GiveEarnedTruck(*won);
         Game::Player()->SetLastValidSelectedTruck(won);
         Game::Player()->LoadTruck(won->Name(), true);
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+        VorlaScreenManager::RefreshTopBar();
         while (Game::ScreenManager()->IsPopupOpen(PopupNames::UnlockPopUp)) co_await NextFrame();
     }
     GoOnAfterUnlock(m_unlockedStage.Get());
@@ -209,13 +204,13 @@ void UIPrestigeVehicle::Setup(Truck& truck) {
         return VorlaLoggingController::LogError("Incorrect prestige level set in popup!");
     }
     const int unlocked = truck.UnlockedPrestigeLevel(), cost = Truck::CostForPrestigeLevel(m_level);
-    m_name->SetText(Upper(truck.LocalisedNameForPrestigeLevel(m_level)));
+    m_name->SetText(UpperCase(truck.LocalisedNameForPrestigeLevel(m_level)));
     m_nitroNumber->SetText("x" + std::to_string(m_level));
     m_upgradeCap->SetText(k_caps[m_level]);
     m_button->SetInteractable(true);
     if (m_level > 0) {
         m_bodyText->SetText(VorlaText::Localise(LocalisationKeys::POPUP_PRESTIGE_BODY,
-                                                Upper(truck.LocalisedNameForPrestigeLevel(m_level - 1))));
+                                                UpperCase(truck.LocalisedNameForPrestigeLevel(m_level - 1))));
     }
     if (m_cost) m_cost->SetText(std::to_string(cost));
     const bool canPay = Game::Currency()->GetBalance(Currency::k_prestige) >= cost;
@@ -311,14 +306,12 @@ Routine UIPrestigePopup::OnPrestige(std::function<void(bool success)> onComplete
 void UIPrestigePopup::OnPrestigeComplete(bool success) {
     UILoadingOverlay::Hide();
     if (!success) {
-        UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
-        data.m_isOneButton = true;
-        return VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+        return ShowMessage({LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED});
     }
     EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::Prestige);
     const Truck& truck = *Game::Player()->LastPreviewedTruck();
     const int level = truck.UnlockedPrestigeLevel();
-    if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) {
+    if (auto* collector = AnalyticsCollector::Existing()) {
         collector->TruckUnlock({.name = truck.NameForPrestigeLevel(level),
                                 .prestiged = true,
                                 .premiumSpent = Truck::CostForPrestigeLevel(level),

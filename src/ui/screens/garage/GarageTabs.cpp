@@ -13,6 +13,7 @@
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UIConfirmPopup.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/garage/Garage.h"
 #include "ui/screens/garage/GarageItems.h"
 #include "ui/screens/garage/GaragePopups.h"
 #include "ui/screens/garage/UIUpgrade.h"
@@ -23,9 +24,6 @@ namespace {
 
 using Category = CustomisationItem::Category;
 constexpr float k_customisationPurchaseTimeout = 5;  // s for a way back to the net
-
-Truck* Previewed() { return Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr; }
-CustomisationManager* Looks() { return Game::CustomisationManager(); }
 
 }  // namespace
 
@@ -165,10 +163,8 @@ void UIVehicleSelectScreen::BuyItem() {
         m_lockedPanelButton->SetInteractable(true);
         if (!success) {
             VorlaLoggingController::LogError("[UIVehicleSelectScreen] - Customisation purchase failed");
-            UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE,
-                                    LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
-            data.m_isOneButton = true;
-            return VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+            return ShowMessage(
+                {LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED});
         }
         UpdateLockedPanel(nullptr);
         UpdateMultipliers();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Text.h"
 #include "engine/ui/UIImage.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/money/Currency.h"
@@ -16,30 +17,25 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSaveManager.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UINotEnoughPopup.h"
+#include "ui/screens/garage/Garage.h"
 
 COMPONENT(UIUpgrade)
 COMPONENT(UIUpgradePopup)
 
 namespace {
 
-Truck* Previewed() { return Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr; }
-void Route(EnumValue event, Value parameter) { EventRouter::Global().RouteEvent(event, std::move(parameter)); }
 bool IsInFirstLesson() {
     const Save* save = SaveManager::Current();
     return save && save->m_onboardingStep == OnBoardingStep::Upgrade;
 }
 
-std::string Upper(std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::toupper(letter); });
-    return text;
-}
-
 // Each truck has a terrain of its own: "UPGRADES_TERRAIN_MICRO".
 std::string TextKey(UpgradePart part, const Truck& truck) {
-    const std::string key = "UPGRADES_" + Upper(EnumName(part));
-    return part == UpgradePart::Terrain ? key + "_" + Upper(truck.Name()) : key;
+    const std::string key = "UPGRADES_" + UpperCase(EnumName(part));
+    return part == UpgradePart::Terrain ? key + "_" + UpperCase(truck.Name()) : key;
 }
 
 }  // namespace
@@ -143,8 +139,8 @@ void UIUpgrade::Upgrade() {
         if (gems > 0) VorlaSaveManager::SaveServer();
     };
     if (!currency.Buy(price, Currency::PurchaseType::Upgrade, "Upgrade", give, false)) return;
-    Route(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
-    if (auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr) {
+    VorlaScreenManager::RefreshTopBar();
+    if (auto* collector = AnalyticsCollector::Existing()) {
         collector->CurrencySpent({.purchaseType = EnumName(Currency::PurchaseType::Upgrade),
                                   .item = truck->Name(),
                                   .coinCurrency = truck->CurrencyName(),
@@ -177,7 +173,7 @@ void UIUpgrade::OnUpgradeFromW2EConfirmed() {
 
 bool UIUpgrade::IsEligibleForWatchToEarn() const {
     const Truck* truck = Previewed();
-    const auto* collector = AnalyticsCollector::Exists() ? AnalyticsCollector::Get() : nullptr;
+    const auto* collector = AnalyticsCollector::Existing();
     if (!collector || collector->RunsThisSession() <= 0) return false;
     if (!truck || !truck->IsUnlocked() || truck->CurrentUpgradeLevel(m_upgradePart) > m_maxUpgradeForW2E) return false;
     if (!VorlaCore::IsInternetAvailable() || !Player::IsOnboardingComplete()) return false;
@@ -193,6 +189,7 @@ bool UIUpgrade::IsEligibleForWatchToEarn() const {
 void UIUpgradePopup::RefreshContent(const Value& payload) {
     VorlaPopupBase::RefreshContent(payload);
     m_ftueHand->SetActive(IsInFirstLesson());
+    m_closeButton->SetActive(!IsInFirstLesson());
 }
 
 void UIUpgradePopup::OnDataReceived(Data& data) {
@@ -257,7 +254,7 @@ void UIUpgradePopup::OnWatchAdvertClicked() {
     ads.IncentivePerformed.Remove(std::exchange(m_onAdWatched, 0));
     m_onAdWatched = ads.IncentivePerformed.Add(this, [this](const std::string& reward, int) {
         VorlaAds::Get()->IncentivePerformed.Remove(std::exchange(m_onAdWatched, 0));
-        if (Upper(reward) != "UPGRADE") return;
+        if (UpperCase(reward) != "UPGRADE") return;
         Close();
         if (m_uiUpgrade) m_uiUpgrade->OnUpgradeFromW2EConfirmed();
     });

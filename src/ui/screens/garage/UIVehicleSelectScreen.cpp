@@ -27,8 +27,10 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/support/VorlaSupport.h"
 #include "ui/framework/PopupData.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/garage/Garage.h"
 #include "ui/screens/garage/GaragePopups.h"
 #include "ui/screens/menu/CurrencyOverlays.h"
 #include "ui/screens/tournament/UIMultiplayerCooldownPanel.h"
@@ -40,18 +42,9 @@ namespace {
 
 constexpr Colour k_restingGround{142 / 255.0f, 142 / 255.0f, 142 / 255.0f, 1};
 
-Truck* Previewed() { return Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr; }
 Truck* Selected() { return Game::Player() ? Game::Player()->LastValidSelectedTruck() : nullptr; }
 RenderTextureArea* Plinth() { return Game::RenderTextureArea(); }
-CustomisationManager* Looks() { return Game::CustomisationManager(); }
 int EntryCount() { return Game::TruckLibrary() ? Game::TruckLibrary()->NumberTrucksAvailable() : 0; }
-
-void SetShown(Object* object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
-void Route(EnumValue event, Value parameter = {}) { EventRouter::Global().RouteEvent(event, std::move(parameter)); }
-bool IsInTournament() { return Game::MultiplayerManager() && Game::MultiplayerManager()->IsInMultiplayer(); }
-void RefreshTopBar() { Route(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()}); }
 
 }  // namespace
 
@@ -238,9 +231,9 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
     m_backgroundImage->SetColour(isResting ? k_restingGround : Colour{1, 1, 1, 1});
     m_raceButton->SetEnable(!isResting, isResting ? 0.5f : 1);
     m_raceButton->m_isOnPurpose = isLocked;
-    SetShown(m_lockedPanel.Get(), isLocked);
-    SetShown(m_buyButtonText.Get(), isLocked);
-    SetShown(m_continueButtonIcon.Get(), !isLocked);
+    SetShown(m_lockedPanel, isLocked);
+    SetShown(m_buyButtonText, isLocked);
+    SetShown(m_continueButtonIcon, !isLocked);
     for (const Category category : {Category::None, Category::PaintJobs, Category::Hubs, Category::Mascots}) {
         TabOf(category)->GetObject().SetActive(!isLocked && !isResting);  // there is nothing to tune now
     }
@@ -253,7 +246,7 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
         m_descriptionText->SetText(truck->DescriptionText());
     } else {
         m_boostUpgradeBar->GetObject().SetActive(truck->SelectedPrestigeLevel() > 0);
-        SetShown(m_importBar.Get(), truck->CanBeImported());
+        SetShown(m_importBar, truck->CanBeImported());
         if (truck->CanBeImported()) UpdateImportUI();
         for (const Ref<UIUpgrade>& upgrade : m_upgradeUIs) upgrade->UpdateUI();
         SpreadUpgrades();
@@ -263,10 +256,10 @@ void UIVehicleSelectScreen::ShowCorrectPanel() {
     size_t icon = 0;
     for (const auto& [name, surface] : EnumTypeOf(SurfaceTypeFlags::None).Members()) {
         if (surface == 0 || icon == m_terrainIcons.size()) continue;
-        SetShown(m_terrainIcons[icon++].Get(), (specialties & surface) != 0);
+        SetShown(m_terrainIcons[icon++], (specialties & surface) != 0);
     }
     UpdateSignPosts();
-    RefreshTopBar();
+    VorlaScreenManager::RefreshTopBar();
     VorlaScreenBase::RefreshContent({});
 }
 
@@ -355,7 +348,7 @@ bool UIVehicleSelectScreen::IsUpgradeReminderDue() const {
 }
 
 void UIVehicleSelectScreen::OnRaceButton() {
-    RefreshTopBar();
+    VorlaScreenManager::RefreshTopBar();
     const Truck* truck = Previewed();
     if (!truck) return;
     if (!truck->IsUnlocked()) return TryUnlockSelected();

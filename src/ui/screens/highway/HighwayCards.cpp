@@ -15,6 +15,8 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
+#include "ui/screens/highway/Highway.h"
 #include "ui/screens/highway/UIHighwayScreen.h"
 
 COMPONENT(UIHighwayCard)
@@ -28,22 +30,9 @@ COMPONENT(UIMileCounter)
 
 namespace {
 
-const HighwayManager& Highway() { return *Game::HighwayManager(); }
-const HighwayManager::HighwayState& Run() { return Highway().CurrentState(); }
-void Tell(HighwayEventCode event) { EventRouter::Global().RouteEvent(event); }
-
 const Truck* TruckOf(const CustomisationItem& item) {
     const std::string name = Game::CustomisationManager()->GetTruckName(item.m_itemGUID);
     return name.empty() ? nullptr : Game::TruckLibrary()->GetTruck(name);
-}
-
-template <class T>
-void Show(const Ref<T>& part, bool isShown) {
-    if (!part) return;
-    if constexpr (std::is_same_v<T, Object>)
-        part->SetActive(isShown);
-    else
-        part->GetObject().SetActive(isShown);
 }
 
 }  // namespace
@@ -80,8 +69,8 @@ void UIHighwayCard::Show(const std::shared_ptr<Sprite>& icon, const std::string&
 
 void UIHighwayCard::IconAndAmount(const Prize& prize) {
     m_background->SetSprite(Highway().defaultCardBG);
-    ::Show(m_truckIcon, false);
-    ::Show(m_multiplierObject, false);
+    SetShown(m_truckIcon, false);
+    SetShown(m_multiplierObject, false);
     const std::string type = prize.PrizeType();
     if (type == Prize::k_customisation) {
         const CustomisationItem& item = prize.customisationItems.front();
@@ -89,7 +78,7 @@ void UIHighwayCard::IconAndAmount(const Prize& prize) {
         Show(item.Thumbnail(), item.LocalisedName(), truck ? truck->LocalisedNameForPrestigeLevel(0) : "");
         if (truck && m_truckIcon) {
             m_truckIcon->SetSprite(truck->GetThumbnail(0));
-            ::Show(m_truckIcon, true);
+            SetShown(m_truckIcon, true);
         }
     } else if (!type.empty()) {
         Show(Highway().SpriteOf(type), std::to_string(prize.Amount(type)),
@@ -101,8 +90,8 @@ void UIHighwayCard::IconAndAmount(const Prize& prize) {
 
 void UIHighwayCard::RoadblockIcon() {
     Show(Highway().roadblockSprite, VorlaText::Localise(LocalisationKeys::HTW_ROADBLOCK), "");
-    ::Show(m_multiplierObject, false);
-    ::Show(m_truckIcon, false);
+    SetShown(m_multiplierObject, false);
+    SetShown(m_truckIcon, false);
     if (m_multiplier) m_multiplier->SetText("");
     m_background->SetSprite(Highway().failCardBG);
 }
@@ -110,7 +99,7 @@ void UIHighwayCard::RoadblockIcon() {
 void UIHighwayCard::DuplicateToWorkshop() {
     Show(Highway().workshopSprite, m_duplicateReplacementAmount ? m_duplicateReplacementAmount->GetText() : "",
          VorlaText::Localise(LocalisationKeys::CURRENCY_WORKSHOP));
-    ::Show(m_truckIcon, false);
+    SetShown(m_truckIcon, false);
 }
 
 // --- The row of cards

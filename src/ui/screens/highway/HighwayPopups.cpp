@@ -24,6 +24,7 @@
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/dialogs/UINotEnoughPopup.h"
+#include "ui/screens/highway/Highway.h"
 #include "ui/screens/highway/HighwayCards.h"
 
 COMPONENT(UIHighwayUnlockFeaturePopup)
@@ -39,8 +40,6 @@ namespace {
 
 using Category = CustomisationItem::Category;
 
-HighwayManager& Highway() { return *Game::HighwayManager(); }
-HighwayManager::HighwayState& Run() { return Highway().CurrentState(); }
 EventRouter& Events() { return EventRouter::Global(); }
 
 // Whoever opened it goes away when the player gives up.

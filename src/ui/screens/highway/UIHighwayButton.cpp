@@ -5,13 +5,12 @@
 #include "game/progression/highway/HighwayManager.h"
 #include "game/shell/Game.h"
 #include "platform/backend/VorlaBackend_KWS.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/UITooltip.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 
 COMPONENT(UIHighwayButton)
-
-constexpr float k_connectionTimeout = 10;  // s
 
 // It leaves nothing else to press.
 static void CloseIntroduction() { EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW); }
@@ -60,7 +59,7 @@ void UIHighwayButton::OnSelected() {
 
 // If not, the player may try again, which presses the key once more.
 bool UIHighwayButton::CheckConnection() {
-    return Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIHighwayButton>(this)] {
+    return Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIHighwayButton>(this)] {
         if (self) self->OnSelected();
     }, {});
 }

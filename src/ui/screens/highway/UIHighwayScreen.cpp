@@ -16,6 +16,7 @@
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/highway/Highway.h"
 #include "ui/screens/highway/HighwayCards.h"
 #include "ui/screens/highway/HighwayPopups.h"
 
@@ -24,10 +25,6 @@ COMPONENT(UIHighwayScreen)
 namespace {
 
 constexpr int k_jackpotMiles = 5, k_superJackpotMiles = 30;
-
-HighwayManager& Highway() { return *Game::HighwayManager(); }
-HighwayManager::HighwayState& Run() { return Highway().CurrentState(); }
-void Tell(HighwayEventCode event) { EventRouter::Global().RouteEvent(event); }
 
 void ClosePopup(PopupNames popup) { EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, popup); }
 

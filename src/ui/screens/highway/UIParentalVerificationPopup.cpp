@@ -15,8 +15,6 @@
 
 COMPONENT(UIParentalVerificationPopup)
 
-constexpr float k_connectionTimeout = 10;  // s
-
 void UIParentalVerificationPopup::OnStart() {
     VorlaPopupBase::OnStart();
     VorlaBackend_KWS::Get()->OnKwsProcessFinished.Add(this, [this](KwsState state) { OnKwsProcessFinished(state); });
@@ -45,7 +43,7 @@ void UIParentalVerificationPopup::SetErrorMessage(LocalisationKeys message) {
 // --- What is typed
 
 void UIParentalVerificationPopup::OnEmailConfirm() {
-    if (!Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIParentalVerificationPopup>(this)] {
+    if (!Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIParentalVerificationPopup>(this)] {
             if (self) self->OnEmailConfirm();
         }, {})) return;
     m_emailErrorMessage->GetObject().SetActive(false);
@@ -96,9 +94,7 @@ void UIParentalVerificationPopup::SendParentEmail() {
 
 void UIParentalVerificationPopup::OnKwsProcessFinished(KwsState state) {
     const auto tellInMenu = [](LocalisationKeys title, LocalisationKeys body) {
-        UIConfirmPopupData data(title, body);
-        data.m_isOneButton = true;
-        VorlaScreenManager::WhenInMenu([data] { VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data); });
+        VorlaScreenManager::WhenInMenu([=] { ShowMessage({title, body}); });
     };
     if (state == KwsState::SUCCESS)
         tellInMenu(LocalisationKeys::H2W_LOCK_HEADER, LocalisationKeys::KWS_CONFIRMATION_EMAIL_BODY);

@@ -5,6 +5,7 @@
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
 #include "game/shell/AnalyticsCollector.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaScrollRect.h"
 #include "ui/framework/VorlaText.h"
@@ -18,13 +19,9 @@ COMPONENT(UICampaign)
 
 namespace {
 
-template <class T>
-void Show(const Ref<T>& part, bool isShown) {
-    part->GetObject().SetActive(isShown);
-}
 void ShowWords(const Ref<VorlaText>& text, const std::string& words) {
     text->SetText(words);
-    Show(text, !words.empty());
+    SetShown(text, !words.empty());
 }
 
 AnalyticsCollector::Campaign ForReport(const Campaign& campaign) {
@@ -45,10 +42,10 @@ void CampaignPopupBase::OnWillTransitionIn() {
 void CampaignPopupBase::DisplayCampaign(Campaign* campaign) {
     if (m_shown) m_shown->RemoveCreativeTextureCallback(*this);
     m_shown = campaign;
-    Show(m_imageMain, false);
-    Show(m_title, false);
-    Show(m_message, false);
-    Show(m_ctaButton, false);
+    SetShown(m_imageMain, false);
+    SetShown(m_title, false);
+    SetShown(m_message, false);
+    SetShown(m_ctaButton, false);
     m_ctaButton->m_onClick.RemoveListeners();
     if (!campaign) return;
 
@@ -59,12 +56,12 @@ void CampaignPopupBase::DisplayCampaign(Campaign* campaign) {
     campaign->GetCreativeTexture(*this, [this](const std::shared_ptr<Texture>& picture) {
         if (!picture) return;
         m_imageMain->SetSprite(Sprite::Whole(picture));
-        Show(m_imageMain, true);
+        SetShown(m_imageMain, true);
     });
     ShowWords(m_title, campaign->GetTitle());
     ShowWords(m_message, campaign->GetMessage());
     if (!campaign->HasCtaTarget()) return;
-    Show(m_ctaButton, true);
+    SetShown(m_ctaButton, true);
     m_ctaButton->GetObject().FindInChildren<VorlaText>(Inactive::Include)->SetText(campaign->GetButtonText());
 }
 

@@ -3,6 +3,7 @@
 #include "engine/ui/UIImage.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaText.h"
 
@@ -12,10 +13,6 @@ COMPONENT(CampaignScrollRectItem)
 
 namespace {
 
-template <class T>
-void Show(const Ref<T>& part, bool isShown) {
-    if (part) part->GetObject().SetActive(isShown);
-}
 void Write(const Ref<VorlaText>& text, const std::string& words) {
     if (text) text->SetText(words);
 }
@@ -51,8 +48,8 @@ void CampaignPanel::RefreshCampaignUI() {
     Write(m_titleText, m_campaign->GetTitle());
     Write(m_messageText, m_campaign->GetMessage());
     const bool hasKey = m_campaign->HasCtaTarget();
-    Show(m_ctaColumn, hasKey);
-    Show(m_ctaButton, hasKey);
+    SetShown(m_ctaColumn, hasKey);
+    SetShown(m_ctaButton, hasKey);
     Write(m_ctaButtonText, m_campaign->GetButtonText());
 }
 
@@ -123,7 +120,7 @@ void CampaignScrollRectItem::RefreshUI() {
     });
     for (const Ref<VorlaText>& title : m_titleTextArray) Write(title, m_targetCampaign->GetTitle());
     Write(m_dateText, m_targetCampaign->ActivationDate());
-    Show(m_notSeenNotification, !IsSeen(*m_targetCampaign));
+    SetShown(m_notSeenNotification, !IsSeen(*m_targetCampaign));
 }
 
 void CampaignScrollRectItem::Select(bool isSelected, bool fromScrollRect) {
@@ -132,12 +129,12 @@ void CampaignScrollRectItem::Select(bool isSelected, bool fromScrollRect) {
 }
 
 void CampaignScrollRectItem::RefreshSelectedState(bool isSelected) {
-    Show(m_selectedBottomBar, isSelected);
-    Show(m_arrowImage, isSelected);
-    Show(m_selectedEdgeImage, isSelected);
-    Show(m_unselectedBottomBar, !isSelected);
+    SetShown(m_selectedBottomBar, isSelected);
+    SetShown(m_arrowImage, isSelected);
+    SetShown(m_selectedEdgeImage, isSelected);
+    SetShown(m_unselectedBottomBar, !isSelected);
     if (!isSelected || !m_notSeenNotification) return;
-    Show(m_notSeenNotification, false);
+    SetShown(m_notSeenNotification, false);
     if (VorlaCampaigns::Exists() && !VorlaCampaigns::Get()->HasUnseenCampaigns(Campaign::IntentType::InboxMessage))
         EventRouter::Global().RouteEvent(UIEventCode::NoNewMessages);
 }

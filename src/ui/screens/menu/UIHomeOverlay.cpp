@@ -14,6 +14,8 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/store/VorlaStore.h"
 #include "platform/support/VorlaSupport.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/highway/UIHighwayButton.h"
@@ -23,26 +25,18 @@ COMPONENT(UIHomeOverlay)
 
 namespace {
 
-constexpr float k_connectionTimeout = 10;  // s
 constexpr int k_firstStateWithQuests = 16;
 
-bool IsConnected() { return Game::CheckConnection(true, k_connectionTimeout, {}, {}); }
-
-void SetShown(Object* object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
-void SetShown(const Component* component, bool isShown) {
-    if (component) component->GetObject().SetActive(isShown);
-}
+bool IsConnected() { return Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, {}, {}); }
 
 }  // namespace
 
 void UIHomeOverlay::OnWake() {
     m_inbox.push_back(Subscribe(
-        EventRouter::Global(), [this] { SetShown(m_messageNotification.Get(), true); },
+        EventRouter::Global(), [this] { SetShown(m_messageNotification, true); },
         std::vector<EnumValue>{UIEventCode::NewMessageAvailable}));
     m_inbox.push_back(Subscribe(
-        EventRouter::Global(), [this] { SetShown(m_messageNotification.Get(), false); },
+        EventRouter::Global(), [this] { SetShown(m_messageNotification, false); },
         std::vector<EnumValue>{UIEventCode::NoNewMessages}));
     VorlaBackend::Get()->ConnectionStateChanged.Add(this, [this](bool) { ShowButtons(); });
     if (Brakkon2LoginManager* login = Game::LoginManager()) {
@@ -52,7 +46,7 @@ void UIHomeOverlay::OnWake() {
     if (auto* notifications = VorlaNotifications::Exists() ? VorlaNotifications::Get() : nullptr)
         notifications->NotificationPressed.Add(this, [this](const auto& data) { OpenWhatReminds(data); });
     UIStandardOverlay::OnWake();
-    SetShown(m_fbButton.Get(), false);
+    SetShown(m_fbButton, false);
 }
 
 void UIHomeOverlay::RefreshContent(const Value& payload) {
@@ -67,11 +61,11 @@ void UIHomeOverlay::ShowButtons() {
 
 void UIHomeOverlay::ShowQuests() {
     const QuestManager* quests = Game::QuestManager();
-    SetShown(m_questButton.Get(), static_cast<int>(Game::State()) >= k_firstStateWithQuests);
+    SetShown(m_questButton, static_cast<int>(Game::State()) >= k_firstStateWithQuests);
     if (m_questButton) {
         m_questButton->SetInteractable(quests && !quests->AreQuestsAllClaimed() && quests->HasGotFirstQuests());
     }
-    SetShown(m_questNotification.Get(), quests && quests->IsAnyQuestClaimable());
+    SetShown(m_questNotification, quests && quests->IsAnyQuestClaimable());
 }
 
 void UIHomeOverlay::ShowCampaigns() {
@@ -90,7 +84,7 @@ void UIHomeOverlay::OnWillTransitionIn() {
     SubscribeToEvent(GameEventCode::Network_BootSyncComplete, [this] { ShowQuests(); });
     m_timer = StartRoutine(LookEverySecond());
 
-    const VorlaCampaigns* campaigns = VorlaCampaigns::Exists() ? VorlaCampaigns::Get() : nullptr;
+    const VorlaCampaigns* campaigns = VorlaCampaigns::Existing();
     SetShown(m_messageNotification.Get(),
              campaigns && campaigns->HasUnseenCampaigns(Campaign::IntentType::InboxMessage));
     if (campaigns && campaigns->HasUnseenCampaigns(Campaign::IntentType::Interstitial))
@@ -114,7 +108,7 @@ Routine UIHomeOverlay::LookEverySecond() {
 }
 
 void UIHomeOverlay::ShowRewards() {
-    SetShown(m_adButton.Get(), AdsManager::HasAdverts());
+    SetShown(m_adButton, AdsManager::HasAdverts());
     if (AdsManager* ads = Game::AdsManager(); ads && m_adButton)
         m_adButton->UpdateStatus(ads->m_w2eReward, ads->TimeToNextAd(), !ads->IsRewardedAdReadyToPlay(),
                                  !ads->IsW2EAvailable());
@@ -126,7 +120,7 @@ void UIHomeOverlay::ShowRewards() {
                                    false, !isAvailable);
         Rock(isAvailable && !m_isClaimingGift);
     }
-    SetShown(m_appleButton.Get(), false);
+    SetShown(m_appleButton, false);
 }
 
 void UIHomeOverlay::Rock(bool isReady) {

@@ -14,6 +14,7 @@
 #include "platform/social/VorlaSocial.h"
 #include "platform/support/VorlaSupport.h"
 #include "ui/framework/PopupData.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(UIOptions)
@@ -24,18 +25,9 @@ namespace {
 void SetText(const Ref<VorlaText>& text, const std::string& words) {
     if (text) text->SetText(words);
 }
-void SetShown(const Ref<Object>& object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
 void ShowVolume(const Ref<Object>& on, const Ref<Object>& off, float volume) {
     SetShown(on, volume > 0);
     SetShown(off, volume <= 0);
-}
-
-void Tell(LocalisationKeys title, LocalisationKeys body) {
-    UIConfirmPopupData data(title, body);
-    data.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
 
 std::string SocialId(const LoginManager& login) {
@@ -129,7 +121,7 @@ void UIOptions::OnPrivacyClicked() {
     if (ConsentManager::Get()->AgeRestrictions().canConsentToAnyTracking)
         GoToScreen(ScreenNames::PrivacySettings, nullptr);
     else
-        Tell(LocalisationKeys::POPUP_SORRY, LocalisationKeys::PRIVACY_U16);
+        ShowMessage({LocalisationKeys::POPUP_SORRY, LocalisationKeys::PRIVACY_U16});
 }
 
 void UIOptions::OnAppleSigninClicked() {
@@ -158,9 +150,9 @@ void UIPrivacySettings::OnCMPClicked() {
     ConsentManager::Get()->DisplayCMPDialog(
         [](bool hasChanged) {
             if (ConsentManager::Get()->UsercentricsFailedToInitialise)
-                Tell(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED);
+                ShowMessage({LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED});
             else if (hasChanged)
-                Tell(LocalisationKeys::PRIVACY_MENU, LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION);
+                ShowMessage({LocalisationKeys::PRIVACY_MENU, LocalisationKeys::CMP_CHANGE_SETTINGS_CONFIRMATION});
         },
         true);
 }

@@ -26,7 +26,7 @@ void UIGiftPopup::OnWillTransitionIn() {
     EventRouter::Global().RouteEvent(AudioEventCode::GiftOpens);
     m_doubleButton->GetObject().SetActive(Game::AdsManager()->IsRewardedAdReadyToPlay());
 
-    VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr;
+    VorlaAds* ads = VorlaAds::Existing();
     if (!ads) return;  // on a television
     SubscribeToEvent(ads->IncentivePerformed, [this](const std::string& reward, int) { OnIncentivePerformed(reward); });
     SubscribeToEvent(ads->AdClosed, [this] { EndAdvert(); });

@@ -24,6 +24,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/ads/VorlaAds.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -35,8 +36,6 @@ namespace {
 
 enum class InputMode { Player, Recorded, Played };
 constexpr PerRun<InputMode, UIRaceScreen> g_input{};
-
-void Route(EnumValue event, const Value& parameter = {}) { EventRouter::Global().RouteEvent(event, parameter); }
 
 void GoToRace() {
     const MultiplayerManager* tournaments = Game::MultiplayerManager();
@@ -70,10 +69,6 @@ AmbientClipNames AmbienceOf(EnvironmentType environment) {
         case EnvironmentType::SnowSunset: return AmbientClipNames::AtmosphereMountain;
     }
     return AmbientClipNames::None;
-}
-
-void SetShown(Object* object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
 }
 
 // What only menus showed leaves its memory to the race.
@@ -116,8 +111,8 @@ void UIRaceScreen::RefreshContent(const Value& payload) {
         SetOnboarding(Player::IsInCombinedPedalTutorialCohort() ? OnBoardingStep::Upgrade : OnBoardingStep::Pedals1);
     }
     const bool isIntro = Onboarding() == OnBoardingStep::Intro;
-    if (m_ghostLabel) SetShown(&m_ghostLabel->GetObject(), isIntro);
-    SetShown(m_testDriveLabel.Get(), isIntro);
+    SetShown(m_ghostLabel, isIntro);
+    SetShown(m_testDriveLabel, isIntro);
 
     const Truck* truck = player ? player->LoadedTruck() : nullptr;
     m_numBoostsAllowed = truck ? truck->SelectedPrestigeLevel() : 0;
@@ -161,7 +156,7 @@ void UIRaceScreen::ShowGhost() {
     const MultiplayerManager* tournaments = Game::MultiplayerManager();
     const bool isStandIn = tournaments && tournaments->IsInChallenge() && tournaments->IsVorlaGhost();
     const bool hasGhost = Game::Level() && Game::Level()->OpponentTruck() && !isStandIn;
-    SetShown(&m_ghostLabel->GetObject(), hasGhost);
+    SetShown(m_ghostLabel, hasGhost);
     if (hasGhost) m_ghostLabel->SetupData();
 }
 
@@ -302,7 +297,7 @@ void UIRaceScreen::UpdateText(const Level& level) {
     m_timeText->SetText(TimeAsString(level.RaceTime()));
     if (!m_pbScoreText) return;
     m_pbScoreText->SetText(level.StageInfo()->PbAsString());
-    SetShown(&m_pbScoreText->GetObject(), level.StageInfo()->BestDistance() > 0);  // not before the first run
+    SetShown(m_pbScoreText, level.StageInfo()->BestDistance() > 0);  // not before the first run
 }
 
 // --- Turbo: one boost a run for each prestige level
@@ -331,7 +326,7 @@ void UIRaceScreen::ShowBoost(const TruckController* truck) {
     const Player* player = Game::Player();
     const bool isShown = truck && player && player->IsTurboEnabled() && player->LoadedTruck() &&
                          player->LoadedTruck()->SelectedPrestigeLevel() > 0;
-    SetShown(&m_turbo->GetObject(), isShown);
+    SetShown(m_turbo, isShown);
     if (!isShown) return;
 
     const bool isTruckBoosting = truck->IsBoosting();
@@ -398,9 +393,9 @@ void UIRaceScreen::LoadRecording() {
     if (*g_input == InputMode::Played) m_recording.Load(InputRecording::CurrentName());
     const bool isPlaying = *g_input == InputMode::Played;
     for (const Ref<VorlaRapidActionButton>& pedal : {m_gas, m_brake}) {
-        if (pedal) SetShown(&pedal->GetObject(), !isPlaying);
+        SetShown(pedal, !isPlaying);
     }
-    if (m_playbackText) SetShown(&m_playbackText->GetObject(), isPlaying);
+    SetShown(m_playbackText, isPlaying);
 }
 
 // Noted as it reaches the truck, so that it does so again in the same frame.

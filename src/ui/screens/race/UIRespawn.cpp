@@ -52,7 +52,7 @@ void UIRespawn::ShowDeath() {
 
 void UIRespawn::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
-    if (VorlaAds* ads = VorlaAds::Exists() ? VorlaAds::Get() : nullptr) {
+    if (VorlaAds* ads = VorlaAds::Existing()) {
         m_onPaid = ads->IncentivePerformed.Add(this, [this](const std::string& reward, int) {
             if (AdsManager::StringToZoneType(reward) == AdsManager::ZoneType::Checkpoint) Respawn();
         });

@@ -23,6 +23,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/core/VorlaCore.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/race/UIRaceScreen.h"
 #include "ui/screens/results/UITimedOfferPopup.h"
@@ -32,19 +33,10 @@ COMPONENT(UIResultsSP)
 
 namespace {
 
-void SetText(const Ref<VorlaText>& text, const std::string& words) {
+void SetLine(const Ref<VorlaText>& text, const std::string& words) {
     if (!text) return;
     text->SetText(words);
     text->GetObject().SetActive(!words.empty());  // an empty one takes no room
-}
-
-void SetShown(const Component* component, bool isShown) {
-    if (component) component->GetObject().SetActive(isShown);
-}
-
-RecordingManager* ActiveRecorder() {  // null when the player doesn't record himself
-    RecordingManager* recorder = RecordingManager::Current();
-    return recorder && recorder->m_recordingEnabled ? recorder : nullptr;
 }
 
 }  // namespace
@@ -67,7 +59,7 @@ void UIResultsSP::RefreshContent(const Value& payload) {
 }
 
 void UIResultsSP::ShowStage(const StageInfo& stage) {
-    SetText(m_levelNameText, stage.LocalisedName());
+    SetLine(m_levelNameText, stage.LocalisedName());
     const auto logo = [&]() -> std::shared_ptr<Sprite> {
         switch (stage.m_environmentType) {
             case EnvironmentType::Tropical:
@@ -83,8 +75,8 @@ void UIResultsSP::ShowStage(const StageInfo& stage) {
         return nullptr;
     }();
     if (m_levelLogo && logo) m_levelLogo->SetSprite(logo);
-    SetShown(m_logoSubtitle.Get(), stage.IsNight());
-    SetShown(m_logoSubtitleSunset.Get(), stage.IsSunset());
+    SetShown(m_logoSubtitle, stage.IsNight());
+    SetShown(m_logoSubtitleSunset, stage.IsSunset());
 }
 
 void UIResultsSP::ShowRun(const Level& level, const TruckController& truck) {
@@ -93,29 +85,29 @@ void UIResultsSP::ShowRun(const Level& level, const TruckController& truck) {
     const bool hasSucceeded = reached >= goal;
     m_coinsPanel->SetActive(level.NormalCurrencyCollected() > 0);
     m_coinsText->SetText("+" + std::to_string(level.NormalCurrencyCollected()));
-    SetShown(m_successText.Get(), hasSucceeded);
-    SetShown(m_failText.Get(), !hasSucceeded);
+    SetShown(m_successText, hasSucceeded);
+    SetShown(m_failText, !hasSucceeded);
     if (hasSucceeded) {
-        SetText(m_scoreText, UIRaceScreen::TimeAsString(level.RaceTime()));
-        SetText(m_metresText, "");
-        SetText(m_maxDistanceText, "");
+        SetLine(m_scoreText, UIRaceScreen::TimeAsString(level.RaceTime()));
+        SetLine(m_metresText, "");
+        SetLine(m_maxDistanceText, "");
         return;
     }
     ShowFailure(truck);
     const std::string metres = Player::GetDistanceCharacterString();
-    SetText(m_scoreText, std::to_string(reached));
-    SetText(m_metresText, metres);
-    SetText(m_maxDistanceText, "/" + std::to_string(goal) + metres);
+    SetLine(m_scoreText, std::to_string(reached));
+    SetLine(m_metresText, metres);
+    SetLine(m_maxDistanceText, "/" + std::to_string(goal) + metres);
 }
 
 void UIResultsSP::ShowFailure(const TruckController& truck) {
     const Truck* driven = Game::Player()->LoadedTruck();
     const ValueList name{driven ? driven->LocalisedName() : std::string()};
     switch (truck.CauseOfDeath()) {
-        case CauseOfDeath::Mascot: SetText(m_failText, VorlaCore::LocaliseFormat("RESULT_LOST_MASCOT", name)); break;
-        case CauseOfDeath::NoFuel: SetText(m_failText, VorlaCore::Localise("RESULT_OUT_OF_FUEL")); break;
-        case CauseOfDeath::Fell: SetText(m_failText, VorlaCore::Localise("RESULT_FELL_OUT")); break;
-        case CauseOfDeath::Exploded: SetText(m_failText, VorlaCore::LocaliseFormat("RESULT_EXPLODED", name)); break;
+        case CauseOfDeath::Mascot: SetLine(m_failText, VorlaCore::LocaliseFormat("RESULT_LOST_MASCOT", name)); break;
+        case CauseOfDeath::NoFuel: SetLine(m_failText, VorlaCore::Localise("RESULT_OUT_OF_FUEL")); break;
+        case CauseOfDeath::Fell: SetLine(m_failText, VorlaCore::Localise("RESULT_FELL_OUT")); break;
+        case CauseOfDeath::Exploded: SetLine(m_failText, VorlaCore::LocaliseFormat("RESULT_EXPLODED", name)); break;
         default: break;  // given up: the words stay
     }
     Save& save = *SaveManager::Current();
@@ -129,8 +121,8 @@ void UIResultsSP::ShowBest(const StageInfo& stage, const TruckController& truck)
     // "1:23.45" stands as a large "1:23" and a small ".45".
     const std::string best = stage.PbAsString();
     const size_t cut = best.find('.');
-    SetText(m_pbText, best.substr(0, cut));
-    SetText(m_pbText2, cut == best.npos ? "" : best.substr(cut));
+    SetLine(m_pbText, best.substr(0, cut));
+    SetLine(m_pbText2, cut == best.npos ? "" : best.substr(cut));
 
     const VehicleType type = stage.BestVehicle() == VehicleType::None ? VehicleType::Micro : stage.BestVehicle();
     const int prestige = stage.BestVehiclePrestigeLevel();
@@ -138,7 +130,7 @@ void UIResultsSP::ShowBest(const StageInfo& stage, const TruckController& truck)
     if (m_vehicleImage && bestTruck) m_vehicleImage->SetSprite(bestTruck->GetThumbnail(prestige));
     m_newRecordObject->SetActive(truck.HasSetNewRecord());
     m_prestigeObject->SetActive(prestige > 0);
-    SetText(m_prestigeText, PrestigeBadge(prestige));
+    SetLine(m_prestigeText, PrestigeBadge(prestige));
 }
 
 // How to go on: with what there is to win here, else with what opens the next stage,
@@ -187,7 +179,7 @@ void UIResultsSP::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
     UILevelSelectScreen::Prepare(*this);
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
-    if (RecordingManager* recorder = ActiveRecorder()) {
+    if (RecordingManager* recorder = RecordingManager::Active()) {
         recorder->StopRecording(RecordingManager::StopRecordingAction::None, [self = Ref<UIResultsSP>(this)](bool success) {
             if (self && self->m_previewRecordingButton) self->m_previewRecordingButton->SetEnable(success, success ? 1 : 0);
         });
@@ -203,7 +195,7 @@ void UIResultsSP::OnWillTransitionIn() {
 void UIResultsSP::OnWillTransitionOut() {
     VorlaScreenBase::OnWillTransitionOut();
     m_raced = WasEverOpen() && Game::Level() ? Game::Level()->StageInfo() : nullptr;
-    RecordingManager* recorder = WasEverOpen() ? ActiveRecorder() : nullptr;
+    RecordingManager* recorder = WasEverOpen() ? RecordingManager::Active() : nullptr;
     if (!recorder) return;
     recorder->DiscardRecording();
     EventRouter::Global().RouteEvent(UIEventCode::ToggleRecordButton);

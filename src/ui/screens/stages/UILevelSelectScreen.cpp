@@ -19,6 +19,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "ui/framework/PopupData.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/stages/StageItems.h"
@@ -38,9 +39,6 @@ int PlaceOf(const StageInfo* stage) {
 StageInfo* SelectedStage() { return Game::Player() ? Game::Player()->SelectedStage() : nullptr; }
 StageInfo* LoadedStage() { return Game::Level() ? Game::Level()->StageInfo() : nullptr; }
 
-void SetShown(Object* object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
 void SetText(VorlaText* text, const std::string& words) {
     if (text) text->SetText(words);
 }
@@ -78,7 +76,7 @@ void UILevelSelectScreen::RefreshContent(const Value& payload) {
         m_scrollRect->Snap(static_cast<float>(m_levelIndex));
     }
     if (Game::State() == Game::GameState::Beta) {
-        for (const Ref<Object>& object : m_nonBetaUI) SetShown(object.Get(), false);
+        for (const Ref<Object>& object : m_nonBetaUI) SetShown(object, false);
     }
     VorlaScreenBase::RefreshContent(payload);
 }
@@ -149,7 +147,7 @@ void UILevelSelectScreen::UpdateUI() {
     size_t icon = 0;
     for (const auto& [name, surface] : EnumTypeOf(SurfaceTypeFlags::None).Members()) {
         if (surface == 0 || icon == m_surfaceIcons.size()) continue;
-        SetShown(m_surfaceIcons[icon++].Get(), stage->HasSurface(static_cast<SurfaceTypeFlags>(surface)));
+        SetShown(m_surfaceIcons[icon++], stage->HasSurface(static_cast<SurfaceTypeFlags>(surface)));
     }
     ShowBanner(*stage);
     SetText(m_levelDistance.Get(), std::to_string(stage->m_levelDistance));
@@ -177,32 +175,32 @@ void UILevelSelectScreen::ShowBanner(const StageInfo& stage) {
 }
 
 void UILevelSelectScreen::ShowGoal(const IUnlockable* reward) {
-    SetShown(m_goalPanel.Get(), reward != nullptr);
+    SetShown(m_goalPanel, reward != nullptr);
     if (!reward) return;
     SetText(m_goalText.Get(), reward->FirstUnlockCriterion()->GoalString(reward->LocalisedName()));
     const auto* stage = dynamic_cast<const StageInfo*>(reward);
-    SetShown(m_goalStage.Get(), stage != nullptr);
-    SetShown(m_goalTruck.Get(), stage == nullptr);
+    SetShown(m_goalStage, stage != nullptr);
+    SetShown(m_goalTruck, stage == nullptr);
     SetPicture(stage ? m_goalStageIcon.Get() : m_goalTruckIcon.Get(), reward->DefaultIcon());
     if (stage) SetText(m_goalStageNumber.Get(), std::to_string(stage->LevelIndex()));
 }
 
 void UILevelSelectScreen::ShowBest(const StageInfo& stage) {
-    SetShown(m_pbObject.Get(), stage.Runs() > 0);
+    SetShown(m_pbObject, stage.Runs() > 0);
     if (stage.Runs() <= 0) return;
     // A time speaks for itself; a distance says how far which truck came.
     const bool isCompleted = stage.IsCompleted();
     SetText(m_bestDistance.Get(), isCompleted ? stage.PbAsString() : std::to_string(stage.BestDistance()));
     SetText(m_bestDistanceM.Get(), isCompleted ? "" : Player::GetDistanceCharacterString());
     const Truck* truck = isCompleted ? nullptr : Game::TruckLibrary()->GetTruckByType(stage.BestVehicle());
-    if (m_bestDistanceTruck) SetShown(&m_bestDistanceTruck->GetObject(), truck != nullptr);
+    SetShown(m_bestDistanceTruck, truck != nullptr);
     if (truck) SetPicture(m_bestDistanceTruck.Get(), truck->GetThumbnail(0));
 }
 
 void UILevelSelectScreen::ShowLock(const StageInfo& stage) {
     const bool isUnlocked = stage.IsUnlocked();
-    for (const auto& object : {m_unlockedPanel, m_continueButtonIcon}) SetShown(object.Get(), isUnlocked);
-    for (const auto& object : {m_lockedPanel, m_buyButtonText}) SetShown(object.Get(), !isUnlocked);
+    for (const auto& object : {m_unlockedPanel, m_continueButtonIcon}) SetShown(object, isUnlocked);
+    for (const auto& object : {m_lockedPanel, m_buyButtonText}) SetShown(object, !isUnlocked);
     if (UIKey* key = m_continueButton ? m_continueButton->Find<UIKey>() : nullptr) key->m_look = isUnlocked ? "lime" : "teal";
     if (m_continueButton) m_continueButton->m_isOnPurpose = !isUnlocked;
     if (isUnlocked) return;
@@ -271,7 +269,7 @@ void UILevelSelectScreen::StopWaiting() {
 void UILevelSelectScreen::OnLevelLoaded() {
     StopWaiting();
     Game::Player()->SetLastLoadedStage(SelectedStage());
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{OverlayNames::TopBar, Value()});
+    VorlaScreenManager::RefreshTopBar();
     OnBackButton();
 }
 

@@ -17,6 +17,7 @@
 #include "platform/consent/ConsentManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/store/UIStore.h"
 #include "ui/screens/tournament/TournamentPopups.h"
@@ -26,16 +27,12 @@ COMPONENT(UIBundleItem)
 COMPONENT(UIOfferPanel)
 COMPONENT(UIOfferScrollerItem)
 
+PlayerOffers* Offers() { return Game::Player() ? Game::Player()->PlayerOffers() : nullptr; }
+
 namespace {
 
 constexpr std::string_view k_leagueMark = "league";
 constexpr size_t k_leagueDigit = 16;  // its place in "offer.pvpleague.3"
-
-void SetShown(const Component* component, bool isShown) {
-    if (component) component->GetObject().SetActive(isShown);
-}
-
-PlayerOffers* Offers() { return Game::Player() ? Game::Player()->PlayerOffers() : nullptr; }
 
 Truck* FindTruck(const std::string& name) {
     const TruckLibrary* trucks = Game::TruckLibrary();
@@ -73,7 +70,7 @@ void UIStoreScrollerItem::OnIndexChanged(int index) {
     for (const Component* part : {static_cast<Component*>(m_amountText.Get()), static_cast<Component*>(m_gemsText.Get()),
                                   static_cast<Component*>(m_gemIcon.Get())})
         SetShown(part, isPack);
-    SetShown(m_noAdsText.Get(), !isPack);
+    SetShown(m_noAdsText, !isPack);
     m_priceText->SetText(m_product->m_sFormattedPrice);
     m_image->SetSprite(m_noAdsImage);
     if (!isPack) return;
@@ -94,16 +91,16 @@ void UIStoreScrollerItem::OnButtonClicked() {
 // --- What is in a box
 
 void UIBundleItem::EnableRawImage(bool isEnabled) {
-    SetShown(m_itemImage.Get(), !isEnabled);
-    SetShown(m_itemRawImage.Get(), isEnabled);
+    SetShown(m_itemImage, !isEnabled);
+    SetShown(m_itemRawImage, isEnabled);
 }
 
 void UIBundleItem::SetItem(const OfferBundle::BundleItem& item, RenderTarget target) {
     using Type = OfferBundle::ItemType;
     EnableRawImage(item.m_type == Type::Vehicle);
     if (Object* multiplier = m_multiplier->GetObject().Parent()) multiplier->SetActive(false);
-    SetShown(m_truckIcon.Get(), false);
-    SetShown(m_subtitle.Get(), item.m_type != Type::Vehicle);
+    SetShown(m_truckIcon, false);
+    SetShown(m_subtitle, item.m_type != Type::Vehicle);
     switch (item.m_type) {
         case Type::Vehicle: return ShowVehicle(item.m_name, target);
         case Type::Customisation: return ShowCustomisation(item.m_name);
@@ -133,7 +130,7 @@ void UIBundleItem::ShowCustomisation(const std::string& guid) {
     if (const Truck* truck = FindTruck(looks.GetTruckName(guid))) {
         m_subtitle->SetText(truck->LocalisedName());
         m_truckIcon->SetSprite(truck->GetThumbnail(0));
-        SetShown(m_truckIcon.Get(), true);
+        SetShown(m_truckIcon, true);
     }
     m_title->SetText(item->LocalisedName());
     m_itemImage->SetSprite(item->Thumbnail());
@@ -152,7 +149,7 @@ void UIBundleItem::ShowCurrency(const std::string& name, int quantity) {
     const Truck* truck = FindTruck(name.substr(0, name.size() - Currency::k_coins.size()));
     if (!truck) return;
     m_subtitle->SetText(truck->LocalisedName());
-    SetShown(m_truckIcon.Get(), true);
+    SetShown(m_truckIcon, true);
     m_truckIcon->SetSprite(truck->GetThumbnail(0));
     m_itemImage->SetSprite(truck->CurrencyIcon());
 }
@@ -165,7 +162,7 @@ void UIOfferPanel::SetOffer(const PlayerOffers::Offer& offer, RenderTextureArea:
     const OfferBundle* bundle = Offers()->GetOfferBundleByGuid(offer->m_guid);
     for (size_t i = 0; i < m_items.size(); ++i) {
         const bool isThere = bundle && i < bundle->m_items.size();
-        SetShown(m_items[i].Get(), isThere);
+        SetShown(m_items[i], isThere);
         if (isThere) m_items[i]->SetItem(bundle->m_items[i], target);
     }
     m_bonus->SetText(bundle ? bundle->m_bonus : "");

@@ -14,6 +14,8 @@
 class UIImage;
 class UIRawImage;
 
+PlayerOffers* Offers();  // null without a player
+
 // Gems, or a game without adverts for those who have never paid.
 class UIStoreScrollerItem : public VorlaScrollerItem {
 public:

@@ -24,8 +24,6 @@ namespace {
 constexpr int k_offersTab = 2;
 constexpr float k_connectionTimeout = 10;  // s
 
-PlayerOffers* Offers() { return Game::Player() ? Game::Player()->PlayerOffers() : nullptr; }
-
 }  // namespace
 
 void UIStore::Enter() {

@@ -18,9 +18,8 @@ void ForgetSeason() { Tournaments()->ClearStatus(); }
 
 void Say(LocalisationKeys title, LocalisationKeys body, std::function<void()> confirm, bool canClose = true) {
     UIConfirmPopupData data(title, body, std::move(confirm));
-    data.m_isOneButton = true;
     data.m_showCloseButton = canClose;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+    ShowMessage(std::move(data));
 }
 
 }  // namespace

@@ -9,14 +9,9 @@
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/garage/Garage.h"
 
 COMPONENT(UIMultiplayerCooldownPanel)
-
-namespace {
-
-const Truck* Previewed() { return Game::Player() ? Game::Player()->LastPreviewedTruck() : nullptr; }
-
-}  // namespace
 
 bool UIMultiplayerCooldownPanel::IsResting(const Truck& truck) {
     const MultiplayerManager* manager = Game::MultiplayerManager();

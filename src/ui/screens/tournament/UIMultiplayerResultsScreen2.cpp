@@ -26,6 +26,7 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/store/VorlaCurrency.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
@@ -39,21 +40,12 @@ namespace {
 constexpr float k_desiredRaceBarAnimSeconds = 1;
 constexpr double k_postRaceBarAnimPauseSeconds = 0.2;
 
-MultiplayerManager* Tournaments() {  // null while there is no race to tell of
+MultiplayerManager* RacedTournament() {  // null while there is no race to tell of
     MultiplayerManager* manager = Game::MultiplayerManager();
     return manager && manager->IsEnabled() && Game::Level() && Level::PlayerTruck() ? manager : nullptr;
 }
 
-RecordingManager* ActiveRecorder() {
-    RecordingManager* recorder = RecordingManager::Current();
-    return recorder && recorder->m_recordingEnabled ? recorder : nullptr;
-}
-
 bool IsAdvertReady() { return Game::AdsManager() && Game::AdsManager()->IsRewardedAdReadyToPlay(); }
-
-void SetShown(Component* component, bool isShown) {
-    if (component) component->GetObject().SetActive(isShown);
-}
 
 int StageDistance() { return static_cast<int>(Game::Level()->GetLevelDistance()); }
 
@@ -77,9 +69,9 @@ std::string Plus(int number) { return "+" + std::to_string(number); }
 
 void UIMultiplayerResultsScreen2::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
-    if (!Tournaments()) return;
-    m_won = Tournaments()->PlayerWonLevel();
-    m_clientResult = Tournaments()->GetResults(false);
+    if (!RacedTournament()) return;
+    m_won = RacedTournament()->PlayerWonLevel();
+    m_clientResult = RacedTournament()->GetResults(false);
     m_statusText->SetText(VorlaCore::Localise(m_won ? "RESULT_YOU_WIN" : "RESULT_YOU_LOSE"));
     ShowRivals();
     ShowScore();
@@ -87,15 +79,15 @@ void UIMultiplayerResultsScreen2::RefreshContent(const Value& payload) {
     ShowPremium();
     ShowOvertaken();
 
-    SetShown(m_retryButton.Get(), !m_won);
-    SetShown(m_adRetryButton.Get(), false);
+    SetShown(m_retryButton, !m_won);
+    SetShown(m_adRetryButton, false);
     ShowAdvert();
-    m_retryCostText->SetText(std::to_string(Tournaments()->m_retryCost));
-    m_winStreakSaving->SetActive(!m_won && Tournaments()->m_winStreak > 0);
+    m_retryCostText->SetText(std::to_string(RacedTournament()->m_retryCost));
+    m_winStreakSaving->SetActive(!m_won && RacedTournament()->m_winStreak > 0);
 }
 
 void UIMultiplayerResultsScreen2::ShowRivals() {
-    const MultiplayerManager& manager = *Tournaments();
+    const MultiplayerManager& manager = *RacedTournament();
     const Truck& truck = *Level::PlayerTruck();
     m_playerNameText->SetText(VorlaCore::Localise("MP_YOU"));
     m_playerTruckIcon->SetSprite(truck.GetThumbnail(truck.SelectedPrestigeLevel()));
@@ -129,8 +121,8 @@ void UIMultiplayerResultsScreen2::ShowScore() {
 }
 
 void UIMultiplayerResultsScreen2::ShowIntroScore(bool isShown) {
-    SetShown(m_playerIntroScoreHeader.Get(), isShown);
-    SetShown(m_playerIntroScoreText.Get(), isShown);
+    SetShown(m_playerIntroScoreHeader, isShown);
+    SetShown(m_playerIntroScoreText, isShown);
 }
 
 void UIMultiplayerResultsScreen2::ShowMultipliers() {
@@ -166,10 +158,10 @@ void UIMultiplayerResultsScreen2::OnWillTransitionIn() {
     m_isStillAnimating = true;
     m_allowScreenProgression = false;
     EnableButtons(false);
-    if (!Tournaments()) return;
+    if (!RacedTournament()) return;
     SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
                      [this](const std::string&, int32_t, int32_t) { ShowPremium(); });
-    if (RecordingManager* recorder = ActiveRecorder())
+    if (RecordingManager* recorder = RecordingManager::Active())
         recorder->StopRecording(RecordingManager::StopRecordingAction::None, {});
     if (m_won) PlaySound(SoundClipNames::ResultsFanfare);
     StartRoutine(LookForAdverts());
@@ -179,7 +171,7 @@ void UIMultiplayerResultsScreen2::OnWillTransitionOut() {
     StopWaiting();
     StopAllRoutines();
     if (WasEverOpen()) PayForOvertaken();
-    if (RecordingManager* recorder = WasEverOpen() ? ActiveRecorder() : nullptr) {
+    if (RecordingManager* recorder = WasEverOpen() ? RecordingManager::Active() : nullptr) {
         recorder->DiscardRecording();
         EventRouter::Global().RouteEvent(UIEventCode::ToggleRecordButton);
     }
@@ -211,7 +203,7 @@ Routine UIMultiplayerResultsScreen2::LookForAdverts() {
 
 void UIMultiplayerResultsScreen2::ShowAdvert() {
     const bool isReady = IsAdvertReady();
-    const bool isOffered = !m_won && Tournaments() && Tournaments()->m_hasWatchToEarnRetry;
+    const bool isOffered = !m_won && RacedTournament() && RacedTournament()->m_hasWatchToEarnRetry;
     if (isOffered && isReady) SetShown(m_adRetryButton.Get(), true);
     m_adRetryButton->SetEnable(isReady && m_areButtonsEnabled && !m_isStillAnimating, 1);
 }
@@ -219,7 +211,7 @@ void UIMultiplayerResultsScreen2::ShowAdvert() {
 // --- The race once more
 
 UIMultiplayerResultsScreen2::Lane UIMultiplayerResultsScreen2::MakeLane(bool isPlayers) const {
-    const MultiplayerManager& manager = *Tournaments();
+    const MultiplayerManager& manager = *RacedTournament();
     const float driven =
         isPlayers ? Level::PlayerTruck()->CourseDistance() : static_cast<float>(manager.m_opponentDistance);
     const float part = std::min(std::floor(driven) / std::max(static_cast<float>(StageDistance()), 1.0f), 1.0f);
@@ -244,7 +236,7 @@ void UIMultiplayerResultsScreen2::RunAnimationSequence() { StartRoutine(DriveLan
 
 Routine UIMultiplayerResultsScreen2::DriveLanes() {
     co_await FrameEnd();  // only then has the layout sizes
-    if (Tournaments()) {
+    if (RacedTournament()) {
         std::vector<Lane> lanes;
         for (const bool isPlayers : {true, false}) lanes.push_back(MakeLane(isPlayers));
         PlaySound(SoundClipNames::ResultsWhoosh);
@@ -290,11 +282,11 @@ void UIMultiplayerResultsScreen2::OnScoreLanded() { PlaySound(SoundClipNames::Re
 // --- On to the hub
 
 void UIMultiplayerResultsScreen2::CompleteRace() {
-    if (!Tournaments() || !m_allowScreenProgression) return;
+    if (!RacedTournament() || !m_allowScreenProgression) return;
     if (!Game::CheckConnection(true, 10, [this] { CompleteRace(); }, [this] { OnPosted(false); })) return;
-    if (Tournaments()->LeaveIfEnded()) return;
+    if (RacedTournament()->LeaveIfEnded()) return;
     EnableButtons(false);
-    Tournaments()->PostResultToServer([self = Ref<UIMultiplayerResultsScreen2>(this)](bool success) {
+    RacedTournament()->PostResultToServer([self = Ref<UIMultiplayerResultsScreen2>(this)](bool success) {
         if (self && self->IsOpen()) self->OnPosted(success);
     });
 }
@@ -305,7 +297,7 @@ void UIMultiplayerResultsScreen2::OnPosted(bool success) {
         CompareWithServer();
         return LeaveFor(ScreenNames::Pvp);
     }
-    if (Tournaments()->LeaveIfEnded()) return;
+    if (RacedTournament()->LeaveIfEnded()) return;
     UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
                             [this] { EnableButtons(true); }, [this] { LeaveFor(ScreenNames::Pvp); });
     data.m_cancelButtonText = LocalisationKeys::PAUSE_QUIT;
@@ -315,7 +307,7 @@ void UIMultiplayerResultsScreen2::OnPosted(bool success) {
 // The service's word counts. A difference means that one of the two counts wrongly.
 void UIMultiplayerResultsScreen2::CompareWithServer() const {
     const RaceResult& client = m_clientResult;
-    const RaceResult& server = *Tournaments()->PostedResult();
+    const RaceResult& server = *RacedTournament()->PostedResult();
     const auto compare = [](const std::string& what, const auto& ours, const auto& theirs) {
         if (ours == theirs) return;
         VorlaLoggingController::LogError("[UIMultiplayerResultsScreen] - Race " + what +
@@ -340,13 +332,13 @@ void UIMultiplayerResultsScreen2::LeaveFor(ScreenNames screen) {
 
 // --- Another try
 
-void UIMultiplayerResultsScreen2::RestartRace() { Restart([] { Tournaments()->RestartLevel(false); }); }
-void UIMultiplayerResultsScreen2::OnWatchToEarnRestart() { Restart([] { Tournaments()->WatchToEarnRetry(); }); }
+void UIMultiplayerResultsScreen2::RestartRace() { Restart([] { RacedTournament()->RestartLevel(false); }); }
+void UIMultiplayerResultsScreen2::OnWatchToEarnRestart() { Restart([] { RacedTournament()->WatchToEarnRetry(); }); }
 
 void UIMultiplayerResultsScreen2::Restart(const std::function<void()>& ask) {
-    if (!Tournaments() || !m_allowScreenProgression) return;
+    if (!RacedTournament() || !m_allowScreenProgression) return;
     EnableButtons(false);
-    MultiplayerManager& manager = *Tournaments();
+    MultiplayerManager& manager = *RacedTournament();
     if (manager.LeaveIfEnded()) return;
     StopWaiting();
     m_onRestart = manager.OnRestartComplete.Add(this, [this](bool success) {  // why not, has been said

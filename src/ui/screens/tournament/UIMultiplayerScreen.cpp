@@ -18,6 +18,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/results/UILeaderboardScrollerItem.h"
@@ -31,13 +32,9 @@ COMPONENT(UIMultiplayerScreen)
 namespace {
 
 // None while tournaments are closed; then the screen says what its file says.
-MultiplayerManager* Tournaments() {
+MultiplayerManager* OpenTournaments() {
     MultiplayerManager* manager = Game::MultiplayerManager();
     return manager && manager->IsEnabled() ? manager : nullptr;
-}
-
-void SetShown(Component* component, bool isShown) {
-    if (component) component->GetObject().SetActive(isShown);
 }
 
 StageInfo& StageOf(int id) { return *Game::SetLibrary()->FindStageById(id); }
@@ -48,7 +45,7 @@ StageInfo& StageOf(int id) { return *Game::SetLibrary()->FindStageById(id); }
 
 void UIMultiplayerScreen::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
-    if (!Tournaments()) return;
+    if (!OpenTournaments()) return;
     m_synced = false;
     m_timeLeftText->SetText("--:--:--");
     m_content->SetAlpha(0);
@@ -56,7 +53,7 @@ void UIMultiplayerScreen::RefreshContent(const Value& payload) {
 }
 
 void UIMultiplayerScreen::OnWillTransitionIn() {
-    if (MultiplayerManager* manager = Tournaments()) {
+    if (MultiplayerManager* manager = OpenTournaments()) {
         manager->ClearMultiplayerInfo();
         manager->SetIsInMultiplayer(true);
         manager->SetAllowTutorial(true);
@@ -70,7 +67,7 @@ void UIMultiplayerScreen::OnWillTransitionIn() {
 // Not before: overlays that a screen doesn't ask for are closed as it opens, and asking shows one.
 void UIMultiplayerScreen::OnOverlaysRefreshed() {
     VorlaScreenBase::OnOverlaysRefreshed();
-    if (Tournaments()) Sync();
+    if (OpenTournaments()) Sync();
 }
 
 void UIMultiplayerScreen::OnWillTransitionOut() {
@@ -83,14 +80,14 @@ void UIMultiplayerScreen::OnWillTransitionOut() {
 void UIMultiplayerScreen::OnBackButton() {
     VorlaScreenBase::OnBackButton();
     m_synced = false;
-    if (MultiplayerManager* manager = Tournaments()) manager->ReturnToMainScreen();
+    if (MultiplayerManager* manager = OpenTournaments()) manager->ReturnToMainScreen();
 }
 
 // --- What the service says
 
 void UIMultiplayerScreen::Sync() {
     m_synced = false;
-    Tournaments()->Sync([self = Ref<UIMultiplayerScreen>(this)](bool success) {
+    OpenTournaments()->Sync([self = Ref<UIMultiplayerScreen>(this)](bool success) {
         if (self) self->OnSynced(success);
     });
 }
@@ -98,8 +95,8 @@ void UIMultiplayerScreen::Sync() {
 void UIMultiplayerScreen::OnSynced(bool success) {
     UILoadingOverlay::Hide();
     if (!IsOpen()) return;
-    if (!success) return Tournaments()->ReturnToMainScreen();
-    const StageInfo& stage = StageOf(Tournaments()->m_stageId);
+    if (!success) return OpenTournaments()->ReturnToMainScreen();
+    const StageInfo& stage = StageOf(OpenTournaments()->m_stageId);
     ShowSeason();
     ShowStage(stage);
     ShowNextStages();
@@ -107,11 +104,11 @@ void UIMultiplayerScreen::OnSynced(bool success) {
     ShowOpponent();
     m_content->SetAlpha(1);
     m_synced = true;
-    if (!Tournaments()->HasTournamentEnded()) Greet();
+    if (!OpenTournaments()->HasTournamentEnded()) Greet();
 }
 
 void UIMultiplayerScreen::ShowSeason() {
-    const MultiplayerManager& manager = *Tournaments();
+    const MultiplayerManager& manager = *OpenTournaments();
     const std::string league = EnumName(manager.m_league);
     m_seasonText->SetText(VorlaCore::LocaliseFormat("UI_SEASON", {manager.m_season}));
     m_leagueText->SetText(VorlaCore::LocaliseFormat("UI_LEAGUE", {LeagueName(manager.m_league)}));
@@ -149,7 +146,7 @@ void UIMultiplayerScreen::ShowBanner(const StageInfo& stage) {
 }
 
 void UIMultiplayerScreen::ShowNextStages() {
-    const int next[] = {Tournaments()->m_previewStageId1, Tournaments()->m_previewStageId2};
+    const int next[] = {OpenTournaments()->m_previewStageId1, OpenTournaments()->m_previewStageId2};
     for (size_t i = 0; i < std::min(std::size(next), m_previewStageIcons.size()); ++i) {
         const StageInfo& stage = StageOf(next[i]);
         m_previewStageIcons[i]->SetSprite(Sprite::Find(stage.LevelIconName()));
@@ -168,7 +165,7 @@ void UIMultiplayerScreen::ShowPlayer(const StageInfo& stage) {
 }
 
 void UIMultiplayerScreen::ShowOpponent() {
-    const MultiplayerManager& manager = *Tournaments();
+    const MultiplayerManager& manager = *OpenTournaments();
     const Truck* truck = Game::TruckLibrary()->GetTruck(manager.m_opponentVehicle);
     const int prestige = manager.m_opponentPrestigeLevel;
     if (RenderTextureArea* plinth = Game::RenderTextureArea()) {
@@ -184,15 +181,15 @@ void UIMultiplayerScreen::ShowOpponent() {
     const auto& upgrades = manager.m_opponentUpgrades;
     const int percent =
         std::accumulate(upgrades.begin(), upgrades.end(), 0) * 100 / std::max(truck->MaxTotalUpgradeLevel(), 1);
-    SetShown(m_opponentUpgradeTitle.Get(), percent > 0);
-    SetShown(m_opponentUpgradePercentage.Get(), percent > 0);
+    SetShown(m_opponentUpgradeTitle, percent > 0);
+    SetShown(m_opponentUpgradePercentage, percent > 0);
     m_opponentUpgradePercentage->SetText(std::to_string(percent) + "%");
     ShowFace(m_opponentAvatar, manager.m_opponentFBId);
     m_refreshCostText->SetText(std::to_string(manager.m_refreshOpponentCost));
 }
 
 void UIMultiplayerScreen::Greet() {
-    MultiplayerManager& manager = *Tournaments();
+    MultiplayerManager& manager = *OpenTournaments();
     if (manager.ShowTutorial()) OpenOverlay(OverlayNames::PVPHelpTutorialPopup, false);
     if (manager.m_freeStaminaToAward <= 0) return;
     UIMultiplayerFreeStaminaPopupData data(LocalisationKeys::POPUP_PVP_FREE_STAMINA_TITLE,
@@ -207,14 +204,14 @@ void UIMultiplayerScreen::Greet() {
 // --- The clock
 
 bool UIMultiplayerScreen::HasEnded() {
-    const bool hasEnded = Tournaments()->LeaveIfEnded();
+    const bool hasEnded = OpenTournaments()->LeaveIfEnded();
     if (hasEnded) m_synced = false;
     return hasEnded;
 }
 
 void UIMultiplayerScreen::OnFrame() {
-    if (!m_synced || !Tournaments()) return;
-    const TimeSpan left = HasEnded() ? TimeSpan() : Tournaments()->TimeRemaining();
+    if (!m_synced || !OpenTournaments()) return;
+    const TimeSpan left = HasEnded() ? TimeSpan() : OpenTournaments()->TimeRemaining();
     m_timeLeftText->SetText(
         VorlaCore::LocaliseFormat("UI_TIME_LEFT", {TimeUtils::BuildShortTimeRemainingString(left)}));
 }
@@ -223,42 +220,41 @@ void UIMultiplayerScreen::OnFrame() {
 
 void UIMultiplayerScreen::OnShowHelp() {
     VorlaScreenManager::OpenPopup(PopupNames::Popup_PvPHelp);
-    if (!Tournaments() || !Tournaments()->ShowTutorial()) return;
+    if (!OpenTournaments() || !OpenTournaments()->ShowTutorial()) return;
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::PVPHelpTutorialPopup);
-    Tournaments()->SetShowTutorial(false);
+    OpenTournaments()->SetShowTutorial(false);
 }
 
 void UIMultiplayerScreen::OnClaimFreeStamina() {
-    Tournaments()->ClaimFreeStamina([this](bool success) {
+    OpenTournaments()->ClaimFreeStamina([this](bool success) {
         UILoadingOverlay::Hide();
         if (success) return;
         UIConfirmPopupData data(
             LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::PVP_FAIL_TO_CLAIM_FREE_STAMINA,
-            [this] { OnClaimFreeStamina(); }, [] { Tournaments()->ReturnToMainScreen(true); });
+            [this] { OnClaimFreeStamina(); }, [] { OpenTournaments()->ReturnToMainScreen(true); });
         data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
-        data.m_isOneButton = true;
-        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+        ShowMessage(std::move(data));
     });
 }
 
 void UIMultiplayerScreen::OnRefreshOpponent() {
-    if (!Tournaments() || HasEnded()) return;
+    if (!OpenTournaments() || HasEnded()) return;
     StopWaitingForOpponent();
-    m_onRefreshed = Tournaments()->OnRefreshOpponentComplete.Add(this, [this](bool success) {
+    m_onRefreshed = OpenTournaments()->OnRefreshOpponentComplete.Add(this, [this](bool success) {
         UILoadingOverlay::Hide();
         StopWaitingForOpponent();
         if (success) ShowOpponent();
     });
-    m_onCancelled = Tournaments()->OnRefreshOpponentCancelled.Add(this, [this] { StopWaitingForOpponent(); });
-    Tournaments()->RefreshOpponent();
+    m_onCancelled = OpenTournaments()->OnRefreshOpponentCancelled.Add(this, [this] { StopWaitingForOpponent(); });
+    OpenTournaments()->RefreshOpponent();
 }
 
 void UIMultiplayerScreen::StopWaitingForOpponent() {
-    if (!Tournaments()) return;
-    Tournaments()->OnRefreshOpponentComplete.Remove(std::exchange(m_onRefreshed, 0));
-    Tournaments()->OnRefreshOpponentCancelled.Remove(std::exchange(m_onCancelled, 0));
+    if (!OpenTournaments()) return;
+    OpenTournaments()->OnRefreshOpponentComplete.Remove(std::exchange(m_onRefreshed, 0));
+    OpenTournaments()->OnRefreshOpponentCancelled.Remove(std::exchange(m_onCancelled, 0));
 }
 
 void UIMultiplayerScreen::OnRaceSelected() {
-    if (Tournaments() && !HasEnded()) GoToScreen(ScreenNames::VehicleSelect, nullptr);
+    if (OpenTournaments() && !HasEnded()) GoToScreen(ScreenNames::VehicleSelect, nullptr);
 }

@@ -1,14 +1,12 @@
 #include "ui/screens/widgets/UITimerRewardButton.h"
 
+#include "ui/framework/UIUtils.h"
+
 #include <cstdio>
 
 COMPONENT(UITimerRewardButton)
 
 namespace {
-
-void SetShown(const Ref<Object>& object, bool isShown) {
-    if (object) object->SetActive(isShown);
-}
 
 std::string AsClock(TimeSpan time) {  // "01:03:07"; whole days are left out
     char text[16];
