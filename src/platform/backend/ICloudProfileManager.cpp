@@ -317,9 +317,10 @@ void ICloudProfileManager::Look() {
 void ICloudProfileManager::Settle() {
     const auto choice = std::exchange(m_postponed, std::nullopt);
     if (!choice) return;
-    VorlaSaveManager::SettleConflict(
-        *choice == SaveChoice::Ask ? ConflictResolution::Prompt : ConflictResolution::TakeServer,
-        Store().GetString(k_save));
+    // The race that the news waited for may have been won: then there is something to lose here, too.
+    const bool mustAsk = *choice == SaveChoice::Ask || Choose() == SaveChoice::Ask;
+    VorlaSaveManager::SettleConflict(mustAsk ? ConflictResolution::Prompt : ConflictResolution::TakeServer,
+                                     Store().GetString(k_save));
 }
 
 void ICloudProfileManager::ServerProfileLoaded() {

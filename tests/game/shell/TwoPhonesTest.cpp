@@ -107,6 +107,33 @@ TEST_F(TwoPhones, WhoPlayedOnBothWithoutANetworkChoosesMoneyAndProgressAtOnce) {
     }
 }
 
+TEST_F(TwoPhones, WhatIsWonWhileNewsWaitForAMenuIsNotGivenUpWithoutAQuestion) {
+    const std::string cloud = folder + "/cloud/cloud.json";
+    {
+        Run a(*this, "a");
+        a.Play(100);
+    }
+    const std::string before = ReadFile(cloud).value();
+    std::filesystem::copy(folder + "/a", folder + "/c", std::filesystem::copy_options::recursive);
+    {
+        Run b(*this, "b");
+        b.Play(50);
+    }
+    const std::string after = ReadFile(cloud).value();
+    for (const int metres : {0, 10}) {
+        WriteFile(cloud, before);
+        Run a(*this, metres > 0 ? "a" : "c");
+        ASSERT_EQ(a.Metres(), 100);
+        WriteFile(cloud, after);
+        ICloudProfileManager::Get()->Look();
+        a.Wait(1);
+        if (metres > 0) a.Play(metres);
+        a.OpenMenu();
+        EXPECT_EQ(VorlaSaveManager::IsInConflict(), metres > 0);
+        EXPECT_EQ(a.Metres(), metres > 0 ? 110 : 150);
+    }
+}
+
 TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
     const auto buy = [](Run& run, const char* product) {
         const int before = Game::IAPManager()->NumProductsPurchased();
