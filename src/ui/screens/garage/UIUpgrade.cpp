@@ -189,6 +189,7 @@ bool UIUpgrade::IsEligibleForWatchToEarn() const {
 void UIUpgradePopup::RefreshContent(const Value& payload) {
     VorlaPopupBase::RefreshContent(payload);
     m_ftueHand->SetActive(IsInFirstLesson());
+    m_closeButton->SetActive(!IsInFirstLesson());
 }
 
 void UIUpgradePopup::OnDataReceived(Data& data) {
