@@ -1,4 +1,5 @@
-"""The looks of the ground: python3 art/ground.py [Tropical ...]   writes <Environment>Tile<Surface>.png
+"""The looks of the ground: python3 art/ground.py [Tropical ...]   writes <Environment>Tile<Surface>.png,
+and one half as fine with "Low" behind its name, for weak phones
 
 A picture holds 6 m of the track, which repeat. From above: the ground's top, 12 m across with the far edge first and two lanes
 3.9 m beside the middle, then 3 m of the side that looks at the camera; below that its last row goes on. The top is only ever
@@ -142,3 +143,4 @@ if __name__ == "__main__":
             body = (SOFT + f'<svg width="{LONG}" height="{high}" viewBox="0 0 {LONG} {ACROSS}" preserveAspectRatio="none">{top(stage, surface)}</svg>'
                     + f'<svg y="{high}" width="{LONG}" height="{DEEP}">{front(stage, surface)}</svg>')
             write(f"{stage}Tile{surface}", body, LONG, high + DEEP, SCALE, 128, "ground")
+            write(f"{stage}Tile{surface}Low", body, LONG, high + DEEP, SCALE / 2, 64, "ground")

@@ -25,6 +25,7 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/UISystem.h"
+#include "game/shell/OtherSave.h"
 #include "phone/Phone.h"
 #include "platform/core/DeletedAccount.h"
 #include "tools/automation/GameFacts.h"
@@ -218,6 +219,30 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
     }
 }
 
+// One game, from its first scene to its end; another may follow. False when the picture asked for is missing.
+bool Play(World& world, const Options& options) {
+    world.Service<Input>();
+    world.Service<Audio>();
+    world.Service<Physics>();
+    world.Service<Graphics>();
+    world.Service<UISystem>();
+    world.Service<Phone>();
+    if (options.hasTournaments) OpenTournaments(world);
+    if (options.hasDebugPanel) OpenDebugPanel();
+    if (options.hasCaptureKeys) Screenshot::AddKeys();
+    LoadSceneFile(options.scene);
+
+    Run(world, options, options.isAutomated ? StartAutomation(world) : nullptr);
+    bool isDone = true;
+    if (!options.picture.empty() && !OtherSave::StartsAnew()) {
+        const auto picture = world.Service<Graphics>().Capture();
+        isDone = picture && picture->SaveImage(options.picture);
+        if (!isDone) LogError("No picture in " + options.picture);
+    }
+    world.Quit();
+    return isDone;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -269,29 +294,16 @@ int main(int argc, char** argv) {
         LogError(error.what());
         return EXIT_FAILURE;
     }
-    bool isDone = true;
-    {
-        World world;
-        world.Service<Input>();
-        world.Service<Audio>();
-        world.Service<Physics>();
-        world.Service<Graphics>();
-        world.Service<UISystem>();
-        world.Service<Phone>();
-        if (options->hasTournaments) OpenTournaments(world);
-        if (options->hasDebugPanel) OpenDebugPanel();
-        if (options->hasCaptureKeys) Screenshot::AddKeys();
-        LoadSceneFile(options->scene);
-
-        Run(world, *options, options->isAutomated ? StartAutomation(world) : nullptr);
-        if (!options->picture.empty()) {
-            const auto picture = world.Service<Graphics>().Capture();
-            isDone = picture && picture->SaveImage(options->picture);
-            if (!isDone) LogError("No picture in " + options->picture);
+    bool isDone = true, startsAnew = true;
+    while (startsAnew) {
+        {
+            World world;
+            isDone = Play(world, *options);
+            startsAnew = OtherSave::StartsAnew();
         }
-        world.Quit();
+        DeletedAccount::Finish();
+        std::erase(TheHost().arguments, "-reset");  // that is done
     }
-    DeletedAccount::Finish();
     Window::Close();
     return isDone ? EXIT_SUCCESS : EXIT_FAILURE;
 }

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <csignal>
 #include <cstring>
 #include <filesystem>
@@ -63,15 +64,17 @@ void LeaveReport(int signal, siginfo_t* info, void*) {
 
 class SimulatedCrashReports final : public CrashReports {
 public:
-    explicit SimulatedCrashReports(Phone& phone) : m_phone(phone) {}
+    explicit SimulatedCrashReports(Phone& phone) : m_phone(phone) {
+        g_lines.size = g_facts.size = 0;  // of an earlier phone in this program
+    }
     ~SimulatedCrashReports() override {
         if (!m_isWatching) return;
         for (size_t i = 0; i < std::size(k_signals); ++i) sigaction(k_signals[i], &g_before[i], nullptr);
     }
 
     void Log(const std::string& line) override {
-        const std::lock_guard lock(m_mutex);
         Watch();
+        const std::lock_guard lock(m_mutex);
         g_lines.Add(line + "\n");
     }
     void RecordException(const std::string& message) override {
@@ -79,11 +82,13 @@ public:
         m_phone.Log("CrashReports", {{"exception", message}});
     }
     void SetCustomKey(const std::string& key, const std::string& value) override {
+        Watch();
         const std::lock_guard lock(m_mutex);
         m_keys[key] = value;
         ShowFacts();
     }
     void SetUserId(const std::string& id) override {
+        Watch();
         const std::lock_guard lock(m_mutex);
         m_user = id;
         ShowFacts();
@@ -91,26 +96,22 @@ public:
 
 private:
     void ShowFacts() {
-        Watch();
         std::string text = "user " + m_user + "\n";
         for (const auto& [key, value] : m_keys) text += key + " = " + value + "\n";
         g_facts.Set(text);
     }
 
-    // From the first word on. An earlier run's report is handed over then.
+    // From the first word on. An earlier run's report is handed over then. What goes wrong with the files is
+    // logged, and those lines come back here: nobody may hold the lock meanwhile.
     void Watch() {
-        if (std::exchange(m_isWatching, true)) return;
+        if (m_isWatching.exchange(true)) return;
         const std::string file = TheHost().phoneFolder + "/crash-report.txt";
-        if (const auto report = ReadFile(file)) {
-            m_phone.Log("CrashReports", {{"crash", *report}});
-            std::error_code ignored;
-            std::filesystem::remove(file, ignored);
-        }
         std::error_code ignored;
         std::filesystem::create_directories(TheHost().phoneFolder, ignored);
+        if (const auto report = ReadFile(file)) m_phone.Log("CrashReports", {{"crash", *report}});
+        std::filesystem::remove(file, ignored);  // also one that can't be read, or no other could be left
+        const std::lock_guard lock(m_mutex);
         g_file.Set(file + '\0');
-        g_lines.size = 0;
-        g_facts.size = 0;
         struct sigaction action {};
         action.sa_sigaction = &LeaveReport;
         action.sa_flags = SA_SIGINFO;
@@ -119,7 +120,7 @@ private:
 
     Phone& m_phone;
     std::mutex m_mutex;
-    bool m_isWatching = false;
+    std::atomic<bool> m_isWatching = false;
     std::string m_user;
     std::map<std::string, std::string> m_keys;
 };

@@ -9,6 +9,7 @@
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/HostInfo.h"
+#include "engine/device/Ids.h"
 #include "engine/net/Http.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/World.h"
@@ -41,8 +42,8 @@ std::optional<PhoneServer::Response> ReadAnswer(std::string path) {
 
 }  // namespace
 
-PhoneServer::PhoneServer(Phone& phone) : m_phone(phone) {
-    phone.GetWorld().Service<Http>().NameServer("phone", [this] { return Port(); });
+PhoneServer::PhoneServer(Phone& phone) : m_phone(phone), m_key("/" + NewId()) {
+    phone.GetWorld().Service<Http>().NameServer("phone", [this] { return Address(); });
     Answer("/api/cmp/time", [](const Request&) {
         return Response{200, R"({"serverTime": ")" + FormatServerDate(UtcNow()) + "\"}"};
     });
@@ -58,12 +59,18 @@ PhoneServer::~PhoneServer() {
     m_listener.reset();  // its threads use the rest
 }
 
-int PhoneServer::Port() {
+std::string PhoneServer::Address() {
     if (!m_listener) {
-        m_listener = std::make_unique<HttpListener>([this](const Request& request) { return Wait(request); }, k_threads);
+        m_listener = std::make_unique<HttpListener>(
+            [this](Request request) {
+                if (!request.path.starts_with(m_key + "/")) return Response{403};
+                request.path.erase(0, m_key.size());
+                return Wait(request);
+            },
+            k_threads);
         m_listener->Start();
     }
-    return m_listener->Port();
+    return "http://127.0.0.1:" + std::to_string(m_listener->Port()) + m_key;
 }
 
 PhoneServer::Response PhoneServer::Wait(const Request& request) {
@@ -106,6 +113,6 @@ PhoneServer::Response PhoneServer::Respond(const Request& request) {
         path.erase(path.rfind('/') + 1);
     }
     if (auto answer = ReadAnswer(request.path)) return std::move(*answer);
-    if (m_missing.insert(request.path).second) LogWarning("The phone's server has nothing for " + request.path);
+    LogWarning("The phone's server has nothing for " + request.path);
     return {404};
 }

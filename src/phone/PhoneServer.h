@@ -5,7 +5,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -14,7 +13,8 @@
 class Phone;
 
 // The servers that the game talks to, played by this machine over real HTTP:
-// http://phone/… leads here, for addresses in assets/data/settings.json.
+// http://phone/… leads here, for addresses in assets/data/settings.json. Other
+// programs on this machine don't know the key that each real address begins with.
 //
 // What no service answers is a file: GET http://phone/api/x reads server/api/x.json
 // in the phone's folder, else in assets/phone. "Server.Answer" of the phone's
@@ -29,7 +29,7 @@ public:
     ~PhoneServer();
     // Called on the main thread. A path that ends in "/" answers for all below it; the longest one counts.
     void Answer(const std::string& path, Handler handler) { m_handlers[path] = std::move(handler); }
-    int Port();  // starts listening
+    std::string Address();  // starts listening
     void Update();
 
 private:
@@ -48,6 +48,6 @@ private:
     std::condition_variable m_answered;
     std::vector<std::shared_ptr<Call>> m_calls;  // not yet seen by the main thread
     bool m_isClosing = false;
-    std::set<std::string> m_missing;  // paths that the log knows of
+    const std::string m_key;
     std::unique_ptr<HttpListener> m_listener;
 };

@@ -84,19 +84,20 @@ public:
 
     void Buy(const std::string& productId) override {
         const StoreItem item = ItemOf(productId);
-        const auto refuse = [&](PurchaseFailure reason) {
-            m_phone.After(0, [this, item, reason] { Fail(item, reason); });
-        };
-        if (!item.isAvailable) return refuse(PurchaseFailure::ProductUnavailable);
-        if (item.isOwned) return refuse(PurchaseFailure::AlreadyOwned);
-        if (IsAskingPlayer()) return refuse(PurchaseFailure::AlreadyBuying);
-        if (!IsOnline()) return refuse(PurchaseFailure::NetworkUnavailable);
+        std::optional<PurchaseFailure> refusal = RefusalOf(item);
+        if (!refusal && IsAskingPlayer()) refusal = PurchaseFailure::AlreadyBuying;
+        if (!refusal && !IsOnline()) refusal = PurchaseFailure::NetworkUnavailable;
+        if (refusal) return m_phone.After(0, [this, item, reason = *refusal] { Fail(item, reason); });
 
         PhoneQuestion question{.window = "PhoneBuySheet",
                                .texts = {{"titleText", item.words->title}, {"priceText", item.words->priceText}}};
         question.prepare = [this](PhoneWindow& window) { m_sheet = &window; };
         m_phone.Begin(k_buy, std::move(question), [this, item](const Outcome& outcome) {
-            if (outcome.result == PhoneResult::Succeed)
+            const bool isOrdered = outcome.result == PhoneResult::Succeed || outcome.code == "AskParent";
+            const auto refusal = RefusalOf(ItemOf(item.id));  // an earlier order may have taken its time
+            if (isOrdered && refusal)
+                Fail(item, *refusal);
+            else if (outcome.result == PhoneResult::Succeed)
                 Pay(item);
             else if (outcome.code == "AskParent")
                 AskParent(item);
@@ -117,6 +118,13 @@ public:
 
 private:
     bool IsOnline() const { return m_phone.GetWorld().Service<Device>().IsOnline(); }
+
+    std::optional<PurchaseFailure> RefusalOf(const StoreItem& item) const {
+        if (!item.isAvailable) return PurchaseFailure::ProductUnavailable;
+        if (item.isOwned) return PurchaseFailure::AlreadyOwned;
+        if (item.isAwaitingPayment && !m_catalogue.Find(item.id)->isConsumable) return PurchaseFailure::AlreadyBuying;
+        return std::nullopt;
+    }
 
     // The game may say nothing of a failure, and a parent's yes comes when nobody thinks of it any more.
     void Tell(const StoreItem& item, const std::string& key) {
@@ -180,7 +188,8 @@ private:
             if (!asked || asked->state != Order::State::AsksParent) return;
             asked->state = asked->isAllowed ? Order::State::Paid : Order::State::Refused;
             Keep();
-            if (asked->state == Order::State::Paid) Deliver(id);
+            if (asked->state == Order::State::Paid) return Deliver(id);
+            Fail(ItemOf(asked->product), PurchaseFailure::PaymentDeclined);
         });
     }
 
@@ -224,8 +233,10 @@ private:
                       price->price};
         item.isAvailable = true;
         for (const Order& order : m_orders.orders) {
+            if (order.product != productId) continue;
+            if (order.state == Order::State::AsksParent) item.isAwaitingPayment = true;
             const bool isBought = order.state == Order::State::Paid || order.state == Order::State::Complete;
-            if (order.product != productId || product->isConsumable || !isBought) continue;
+            if (product->isConsumable || !isBought) continue;
             item.isOwned = true;
             item.transactionId = order.id;
             item.receipt = ReceiptOf(order);

@@ -24,6 +24,7 @@ struct StoreItem {
     std::string id;
     std::optional<Words> words;  // none: the store doesn't know it
     bool isAvailable = false, isOwned = false;
+    bool isAwaitingPayment = false;  // ordered, but a parent hasn't answered yet
     std::string transactionId, receipt;  // of the purchase, if there is one; the receipt is a JSON text
 };
 
@@ -36,7 +37,7 @@ public:
     virtual void OnInitialized(PurchaseStore* store, PurchaseExtensions* extensions) = 0;
     virtual void OnInitializeFailed(PurchaseFailure reason, const std::string& message) = 0;
     virtual PurchaseAnswer OnPurchase(const StoreItem& item) = 0;  // new ones, and those from before
-    virtual void OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason) = 0;
+    virtual void OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason) = 0;  // or a parent has said no
 };
 
 class PurchaseStore {
@@ -60,6 +61,9 @@ public:
 // says that nothing is charged. Prices stand in assets/phone/store/catalogue.json,
 // what was bought in Store.json of the phone's folder, which a reset of the game
 // leaves alone.
+//
+// What can be owned once is sold once, and isn't ordered again while a parent
+// thinks about it.
 //
 // By the phone's script "Store.Connect" may fail with a PurchaseFailure, and
 // "Store.Buy" with one or with AskParent. Then "Store.AskParent" says what the

@@ -15,6 +15,7 @@ namespace {
 const PhoneOperation k_fetch{"RemoteValues.Fetch"}, k_activate{"RemoteValues.Activate", 0};
 
 constexpr const char* k_kept = "remote-active";  // between runs
+constexpr const char* k_shipped = "/data/economy.json";
 
 // All values travel as text.
 std::string ToText(const Value& value) { return value.IsText() ? value.AsText() : ToJson(value); }
@@ -50,24 +51,27 @@ public:
         });
     }
 
-    const Texts& Active() const override { return m_active; }
+    const Texts& Active() override {
+        if (m_active.IsEmpty()) AddFile(m_active, AssetFolder() + k_shipped, "remoteConfiguration");
+        return m_active;
+    }
 
 private:
     void Download(const Value& scripted) {
         m_fetched.Clear();
-        const auto add = [this](const Value& values) {
-            if (!values.IsMap()) return;
-            for (const auto& [key, value] : *values.Map()) m_fetched[key] = ToText(value);
-        };
-        const auto addFile = [&](const std::string& file, const char* part) {
-            Guarded("the remote values", nullptr, [&] {
-                const auto text = ReadFile(file);
-                if (text) add(part ? ParseContentJson(*text, file)[part] : ParseContentJson(*text, file));
-            });
-        };
-        addFile(AssetFolder() + "/data/economy.json", "remoteConfiguration");
-        addFile(TheHost().phoneFolder + "/remote-values.json", nullptr);
-        add(scripted);
+        AddFile(m_fetched, AssetFolder() + k_shipped, "remoteConfiguration");
+        AddFile(m_fetched, TheHost().phoneFolder + "/remote-values.json", nullptr);
+        Add(m_fetched, scripted);
+    }
+    static void Add(Texts& texts, const Value& values) {
+        if (!values.IsMap()) return;
+        for (const auto& [key, value] : *values.Map()) texts[key] = ToText(value);
+    }
+    static void AddFile(Texts& texts, const std::string& file, const char* part) {
+        Guarded("the remote values", nullptr, [&] {
+            const auto text = ReadFile(file);
+            if (text) Add(texts, part ? ParseContentJson(*text, file)[part] : ParseContentJson(*text, file));
+        });
     }
 
     Phone& m_phone;

@@ -3,10 +3,16 @@
 #include <functional>
 #include <string>
 
-// The store's "rate this app".
+// The store's "rate this app". It first gives a ticket, then shows its window for it.
 class StoreReview {
 public:
+    struct Answer {
+        std::string error;   // empty: all went well, whether or not the player left a review
+        std::string ticket;  // of a request
+    };
+    using OnAnswer = std::function<void(const Answer&)>;
+
     virtual ~StoreReview() = default;
-    // An empty error is success: it was shown, whether or not the player left a review.
-    virtual void Request(std::function<void(const std::string& error)> onAnswer) = 0;
+    virtual void Request(OnAnswer onAnswer) = 0;
+    virtual void Launch(const std::string& ticket, OnAnswer onAnswer) = 0;
 };

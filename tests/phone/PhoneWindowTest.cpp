@@ -36,9 +36,12 @@ protected:
     }
     void Ask(const std::string& answer = "ask") {
         auto& phone = m_world.Service<Phone>();
-        phone.SetNext("StoreReview.Request", answer);
-        phone.Get<StoreReview>().Request([this](const std::string& error) { m_answers.push_back(error); });
-        m_player.Wait(0.5);
+        phone.SetNext("StoreReview.Launch", answer);
+        auto& review = phone.Get<StoreReview>();
+        review.Request([&](const StoreReview::Answer& request) {
+            review.Launch(request.ticket, [this](const StoreReview::Answer& end) { m_answers.push_back(end.error); });
+        });
+        m_player.Wait(0.8);
         EXPECT_THAT(m_phone.Logged(), IsEmpty());
     }
 

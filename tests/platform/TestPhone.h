@@ -47,6 +47,15 @@ public:
         return std::filesystem::exists(File(name));
     }
 
+    // The player's next phone. Only the store knows him, and what he has bought.
+    void Replace() const {
+        const std::string bought = Read("phone/Store.json");
+        std::filesystem::remove_all(m_folder);
+        std::filesystem::create_directories(m_folder + "/phone");
+        Write("phone/Store.json", bought);
+        Write("engine.json", R"({"PlayerAgeGroup": 3})");
+    }
+
     std::vector<std::string> Logged() { return std::exchange(m_logged, {}); }  // since the last call
 
 private:

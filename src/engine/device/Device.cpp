@@ -49,9 +49,10 @@ void Device::AnswerAlert(std::string button) {
 }
 
 void Device::Update() {
-    const auto due = std::move(m_later);
-    m_later.clear();
-    for (const auto& action : due) Guarded("an answer of the device", nullptr, action);
+    for (const auto& action : std::exchange(m_later, {})) Guarded("an answer of the device", nullptr, action);
+    if (IsOnline()) {
+        for (const auto& action : std::exchange(m_onceOnline, {})) Guarded("a second try", nullptr, action);
+    }
 
     if (m_isAlertNew) {
         m_isAlertNew = false;

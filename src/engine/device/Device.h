@@ -41,6 +41,8 @@ public:
     Reachability GetReachability() const { return m_reachability; }
     bool IsOnline() const { return m_reachability != Reachability::None; }
     void SetReachability(Reachability reachability) { m_reachability = reachability; }
+    // For what has failed without one: runs it as soon as there is a network, at the earliest in the next frame.
+    void OnceOnline(std::function<void()> action) { m_onceOnline.push_back(std::move(action)); }
 
     bool HasDisplay() const;  // somebody can look and press
 
@@ -64,6 +66,6 @@ private:
     std::function<void(const std::string&)> m_onAnswer;
     std::optional<std::string> m_answer;
     bool m_isAlertNew = false;
-    std::vector<std::function<void()>> m_later;
+    std::vector<std::function<void()>> m_later, m_onceOnline;
     Reachability m_reachability = Reachability::Wifi;
 };

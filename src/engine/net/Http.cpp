@@ -244,10 +244,10 @@ Http::~Http() = default;
 std::shared_ptr<HttpCall> Http::Send(HttpRequest request) {
     if (!m_answer && m_isOnline) {
         bool isToOwnServer = false;
-        for (const auto& [name, port] : m_servers) {
-            const std::string address = "http://" + name + "/";
-            if (!port || !request.url.starts_with(address)) continue;
-            request.url.replace(0, address.size(), "http://127.0.0.1:" + std::to_string(port()) + "/");
+        for (const auto& [name, address] : m_servers) {
+            const std::string named = "http://" + name + "/";
+            if (!address || !request.url.starts_with(named)) continue;
+            request.url.replace(0, named.size(), address() + "/");
             isToOwnServer = true;
         }
         return std::make_shared<RealCall>(m_line, request, isToOwnServer);

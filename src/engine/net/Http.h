@@ -79,8 +79,10 @@ public:
 
     // Without a network nobody can be reached.
     void SetOnline(bool isOnline) { m_isOnline = isOnline; }
-    // "http://NAME/…" leads to a server on this machine. Its port is asked for with each request.
-    void NameServer(const std::string& name, std::function<int()> port) { m_servers[name] = std::move(port); }
+    // "http://NAME/…" leads to a server on this machine. Its address is asked for with each request.
+    void NameServer(const std::string& name, std::function<std::string()> address) {
+        m_servers[name] = std::move(address);
+    }
     // Whether nobody on the way can read along: encrypted, or on this machine.
     bool IsPrivate(std::string_view url) const;
 
@@ -94,6 +96,6 @@ private:
     std::shared_ptr<Line> m_line;
     std::function<Answer(const HttpRequest&)> m_answer;
     std::vector<std::weak_ptr<MadeUpCall>> m_madeUp;
-    OrderedMap<std::string, std::function<int()>> m_servers;
+    OrderedMap<std::string, std::function<std::string()>> m_servers;
     bool m_isOnline = true;
 };

@@ -327,7 +327,9 @@ std::optional<RayHit> Physics::RayCast(Vec2 from, Vec2 direction, float length, 
     nearest.length = length;
     const float size = std::hypot(direction.x, direction.y);
     if (!IsNumber(from) || !IsNumber(direction) || !IsNumber(length) || size * length <= 0) return {};
-    m_world->solver.RayCast(&nearest, ToB2(from), ToB2(from + length / size * direction));
+    const Vec2 to = from + length / size * direction, way = to - from;
+    if (!IsNumber(to) || way.x * way.x + way.y * way.y <= 0) return {};  // far from the origin small steps lead nowhere
+    m_world->solver.RayCast(&nearest, ToB2(from), ToB2(to));
     return nearest.hit;
 }
 

@@ -80,7 +80,17 @@ const std::vector<Camera*>& Graphics::SortedCameras() {
     return m_cameras;
 }
 
+void Graphics::DrawNextFrame() {
+    m_isOnForOneFrame |= !m_isOn;
+    m_isOn = true;
+}
+
 void Graphics::DrawFrame() {
+    DrawWanted();
+    if (std::exchange(m_isOnForOneFrame, false)) m_isOn = false;
+}
+
+void Graphics::DrawWanted() {
     Capturing& now = m_capturing;
     if (std::exchange(now.isDrawn, false)) HandOverPicture();
     const auto [size, take] = std::exchange(now.next, std::exchange(now.wanted, {}));

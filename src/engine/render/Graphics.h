@@ -39,6 +39,7 @@ public:
     void Remove(Overlay& overlay);
 
     void DrawFrame();  // what the frame's drawing phase runs
+    void DrawNextFrame();  // that one only, where none are drawn: shadows and mirrors are made along with it
     // The picture of this moment, drawn anew at so many times the screen's size. Null without a window.
     std::shared_ptr<Texture> Capture(int size = 1);
     // Takes one of a running game without a hitch: the next frame is drawn that large, and shown scaled
@@ -86,6 +87,7 @@ private:
         std::vector<Mat4> instances;
     };
 
+    void DrawWanted();
     void DrawScreen();
     void Draw(Camera& camera, Shader* replacement);
     void Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement, Run& run);
@@ -105,7 +107,7 @@ private:
 
     std::vector<std::unique_ptr<Run>> m_runs;  // by nesting depth
     size_t m_depth = 0;
-    bool m_isCapturing = false;
+    bool m_isCapturing = false, m_isOnForOneFrame = false;
     struct Capturing {  // with CaptureFrame
         struct Order {
             int size = 0;  // 0: none

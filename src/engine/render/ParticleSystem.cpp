@@ -59,7 +59,9 @@ void ParticleSystem::Emit(int count) {
 
 void ParticleSystem::OnEnable() {
     if (!m_material) m_material = MakeSticker(m_texture, m_isGlowing);
-    m_particles.reserve(static_cast<size_t>(std::max(m_mostParticles, 0)));
+    // Room before the race, and not bit by bit; 32 are enough for most.
+    m_particles.reserve(static_cast<size_t>(std::clamp(m_mostParticles, 0, 32)));
+    StartQuads(m_mesh, m_particles.capacity());
     Renderer::OnEnable();
     if (m_playsOnWake) Play(false);
 }
@@ -135,10 +137,6 @@ void ParticleSystem::Bear(float age) {
     }
     particle.velocity.y += draw(m_verticalVelocity);
     particle.position += particle.velocity * age;
-    if (m_particles.empty()) {  // room for both at once instead of bit by bit; 32 are enough for most
-        m_particles.reserve(32);
-        StartQuads(m_mesh, m_particles.capacity());
-    }
     m_particles.push_back(particle);
 }
 

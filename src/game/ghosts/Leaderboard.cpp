@@ -141,6 +141,15 @@ void Leaderboard::UpdatePlayerEntry(const LeaderboardEntry& playerEntry, bool sh
     for (int i = m_playerIndex + 1; i <= oldIndex; ++i) GetEntry(i).FlagOvertaken();
 }
 
+int Leaderboard::OwedGems() const {
+    int gems = 0;
+    for (const LeaderboardEntry& entry : m_entries) {
+        const Currency::Amount reward = entry.m_wasOvertaken ? RewardFor(entry) : Currency::Amount::Zero();
+        if (reward.IsPremium()) gems += reward.Quantity();
+    }
+    return gems;
+}
+
 void Leaderboard::IssueAllRewards() {
     if (std::ranges::any_of(m_entries, &Entry::m_wasOvertaken)) {
         const SavedAsOne together;
@@ -201,6 +210,7 @@ void Leaderboard::ParseServerResponse(const std::vector<Value>& list) {
         if (!replay) return;
         replay->m_displayName = name;
         replay->m_avatarInfo = avatar;
+        manager->GetTrackReplaysForTrack(stageId).Serialise(true, ReplayManager::GetStoragePath(), true, false);
     };
     replays->UpdateExternalReplay(next->m_vorlaId, stageId, next->m_serverSlot, next->m_region, ReplayType::Social,
                                   take);

@@ -75,6 +75,7 @@ public:
     void SortEntries();
     static int CompareResults(const LeaderboardEntry& a, const LeaderboardEntry& b);  // -1: a comes first
     void UpdatePlayerEntry(const LeaderboardEntry& playerEntry, bool shouldFlagOvertaken);
+    int OwedGems() const;  // for ghosts that were overtaken
     void IssueAllRewards();
     void ClearPlayerEntry();
     void Clear();

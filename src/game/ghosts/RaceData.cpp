@@ -91,12 +91,17 @@ std::string RaceData::Write() const {
 
 namespace {
 
-bool AreFinite(const RaceData& race) {
-    const bool restartsAre = std::ranges::all_of(race.m_restartEvents, [](const RaceData::RestartEvent& restart) {
-        return std::isfinite(restart.m_time) && std::isfinite(restart.m_position.x) &&
-               std::isfinite(restart.m_position.y);
+// A single wrong bit moves a truck by thousands of kilometres, where physics stands still or gives up.
+bool IsOnAnyStage(Vec2 position) {
+    constexpr float k_furthest = 8191;  // metres; no result counts for more
+    return std::abs(position.x) <= k_furthest && std::abs(position.y) <= k_furthest;
+}
+
+bool MakesSense(const RaceData& race) {
+    const bool restartsDo = std::ranges::all_of(race.m_restartEvents, [](const RaceData::RestartEvent& restart) {
+        return std::isfinite(restart.m_time) && IsOnAnyStage(restart.m_position);
     });
-    return restartsAre && std::isfinite(race.m_time);
+    return restartsDo && std::isfinite(race.m_time);
 }
 
 void ReadSamples(RaceData& race, ByteReader& in) {
@@ -109,7 +114,15 @@ void ReadSamples(RaceData& race, ByteReader& in) {
     if (static_cast<size_t>(count - 1) > in.Left() / k_stepBytes) throw BytesError("more samples than bytes");
 
     race.m_samples.resize(static_cast<size_t>(count));
-    race.AddQuantizedSample(0, firstX, firstY, 0, firstRotation);
+    const auto add = [&race](int32_t time, int32_t x, int32_t y, int32_t farY, int32_t rotation) {
+        constexpr int32_t k_mostTurns = 1000;
+        race.AddQuantizedSample(time, x, y, farY, rotation);
+        const Sample& added = race.m_samples[static_cast<size_t>(race.m_numSamples) - 1];
+        if (!IsOnAnyStage(added.NearPos()) || !IsOnAnyStage({0, added.FarY()}) ||
+            std::abs(static_cast<float>(rotation)) * Sample::k_rotationStep > 360 * k_mostTurns)
+            throw BytesError("no truck has ever been there");
+    };
+    add(0, firstX, firstY, 0, firstRotation);
     // Sums may run over in a hostile file: unsigned, so that they only wrap.
     uint32_t time = 0, x = static_cast<uint32_t>(firstX), y = static_cast<uint32_t>(firstY), farY = 0,
              rotation = static_cast<uint32_t>(firstRotation);
@@ -129,8 +142,8 @@ void ReadSamples(RaceData& race, ByteReader& in) {
         y += static_cast<uint32_t>(in.I16());
         farY += static_cast<uint32_t>(static_cast<int8_t>(in.U8()));
         rotation += static_cast<uint32_t>(static_cast<int8_t>(in.U8()));
-        race.AddQuantizedSample(static_cast<int32_t>(time), static_cast<int32_t>(x), static_cast<int32_t>(y),
-                                static_cast<int32_t>(farY), static_cast<int32_t>(rotation));
+        add(static_cast<int32_t>(time), static_cast<int32_t>(x), static_cast<int32_t>(y), static_cast<int32_t>(farY),
+            static_cast<int32_t>(rotation));
     }
     if (race.m_samples.size() > 1) {
         race.m_samples[0] = race.m_samples[1];
@@ -186,7 +199,7 @@ std::unique_ptr<RaceData> RaceData::Read(std::string_view bytes, bool readSample
         restart.m_position = {in.Float(), 0};
         restart.m_position.y = in.Float();
     }
-    if (!AreFinite(*race)) return nullptr;
+    if (!MakesSense(*race)) return nullptr;
     ReadSamples(*race, in);
     if (race->m_numSamples == 0) return nullptr;
     ReadEvents(*race, in, version);

@@ -21,6 +21,7 @@
 #include "game/vehicle/Truck.h"
 #include "platform/backend/ICloudProfileManager.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 namespace {
@@ -40,7 +41,7 @@ void MultiplayerManager::Sync(Done onComplete) {
     if (!IsConnected([=, this] { Sync(onComplete); }, cancel) || CheckTournamentHasEnded(cancel)) return;
     m_leaderboard.Clear();
     ShowLoadingOverlay(true);
-    Ask([this](ValueMap& response) { return m_MPNetworkInterface->sync(response); },
+    Ask([this](ValueMap& response) { return TellKeptRaceAndSync(response); },
         [this](const ResponseHelper& answer) { Take([&](TournamentRecord& next) { next.ReadSync(answer); }); },
         [=, this](bool success) {
             if (!success && CheckTournamentHasEnded(cancel)) return;
@@ -136,11 +137,6 @@ void MultiplayerManager::SetupFromLocalGhost(int stageId) {
         if (stored && stored->m_trackVersion == stage->m_version) *rival = *stored;
     }
     if (rival->m_ghostData.empty()) rival->m_ghostData = RaceRecorder::CreateBlankRace(ghost.m_truckType);
-    // Whoever is on the track is the one to beat.
-    m_opponentVehicle = ghost.m_truckType;
-    m_opponentPrestigeLevel = 0;
-    m_opponentDistance = rival->m_distanceCovered;
-    m_opponentTime = rival->m_timeTaken;
     rival->m_displayName = m_opponentName;
     rival->m_replayType = ReplayType::Replay;
     rival->m_trackVersion = stage->m_version;
@@ -191,10 +187,21 @@ void MultiplayerManager::OnSetupChallenge(bool success, bool isRetry, int cost) 
     WhenLoaded(*Game::SetLibrary()->FindStageById(m_stageId), [this](bool isNew) {
         m_isInChallenge = true;
         if (!isNew) Game::Level()->Reset(false);
+        TakeRivalFromTrack();
         ShowLoadingOverlay(false);
         OnSetupChallengeSuccess();
         GoTo(ScreenNames::HUDPvP);
     });
+}
+
+// Whoever is on the track is the one to beat. It may be another than the service named, whose ghost got lost.
+void MultiplayerManager::TakeRivalFromTrack() {
+    const RaceRecorder* ghost = Game::Level()->OpponentRaceRecorder();
+    if (!ghost || !ghost->HasData()) return;
+    m_opponentVehicle = ghost->TruckModel();
+    m_opponentPrestigeLevel = ghost->PrestigeLevel();
+    m_opponentDistance = ghost->RaceDistance();
+    m_opponentTime = ghost->RaceTime();
 }
 
 void MultiplayerManager::WhenLoaded(StageInfo& stage, std::function<void(bool)> action) {

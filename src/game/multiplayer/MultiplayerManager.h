@@ -114,6 +114,9 @@ public:
     std::string OpponentAliasName() const;
 
     // --- After the race
+    // The level calls it as a race begins and as it ends. Whoever leaves, or ends the program, before the service has
+    // heard of a race has it told the next time he comes to the hub; until the finish it counts as lost.
+    void KeepRace();
     void RestartLevel(bool fromAdvert);
     void WatchToEarnRetry();
     void PostResultToServer(Done onComplete);
@@ -158,10 +161,13 @@ private:
     static bool IsConnected(Action retry, Action cancel);
     static void SayProblem(LocalisationKeys body);  // with the connection
     ValueMap SeasonArguments() const;
+    ValueMap RaceArguments() const;
+    Routine TellKeptRaceAndSync(ValueMap& response);
     SaveData* Saved() const;
     static void GoToHub();
 
     void StartRace(RetryType type, Done onComplete);
+    void TakeRivalFromTrack();
     void WhenLoaded(StageInfo& stage, std::function<void(bool isNew)> action);
     void LeaveMode(bool isNewStage);
     void AskForOpponent();
@@ -191,8 +197,6 @@ private:
     int m_onLoaded = 0, m_onRewarded = 0, m_onAdClosed = 0, m_onAdError = 0;
 };
 
-// What the game below the screens uses of them.
-void ShowLoadingOverlay(bool isShown);
 Truck* RacingTruck();  // chosen in the garage; null without a player
 
 // Times go over the wire in hundredths, halves to the even one.

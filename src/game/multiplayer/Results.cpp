@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "foundation/ResponseHelper.h"
 #include "game/ghosts/RaceRecorder.h"
@@ -16,10 +17,13 @@
 #include "game/vehicle/Truck.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/core/VorlaCore.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
+static constexpr const char* k_keptRaceKey = "TournamentRace";
 static constexpr std::string_view k_gemPacks[] = {"beta_gems", "gem_pack_"};  // what their ids contain
 
 // --- Who won
@@ -71,28 +75,54 @@ RaceResult MultiplayerManager::GetResults(bool getOpponentResults) const {
         .CalculateRaceResult(race);
 }
 
+// --- Telling the service
+
+ValueMap MultiplayerManager::RaceArguments() const {
+    const Level& level = *Game::Level();
+    const Truck& truck = *Level::PlayerTruck();
+    const RaceRecorder* opponent = level.OpponentRaceRecorder();
+    ValueMap arguments = SeasonArguments();
+    arguments["raceToken"] = m_raceToken.ToString();
+    arguments["vehicleName"] = EnumName(truck.Type());
+    arguments["distance"] = static_cast<int>(truck.CourseDistance());
+    arguments["time"] = ToHundredths(level.RaceTime());
+    arguments["opponentDistance"] = m_opponentDistance;
+    arguments["opponentTime"] = ToHundredths(m_opponentTime);
+    arguments["coinCount"] = level.NormalCurrencyCollected();
+    arguments["removeFromPvP"] = opponent && opponent->IsGlitched();
+    return arguments;
+}
+
+void MultiplayerManager::KeepRace() {
+    VorlaPlayerPrefs::SetString(k_keptRaceKey, ToJson(RaceArguments()));
+    VorlaPlayerPrefs::LocalPrefs()->Save(true);  // at once, for nothing is written while he drives
+}
+
+Routine MultiplayerManager::TellKeptRaceAndSync(ValueMap& response) {
+    if (const std::string race = VorlaPlayerPrefs::GetString(k_keptRaceKey); !race.empty()) {
+        ValueMap answer;
+        co_await m_MPNetworkInterface->endRace(*ParseJson(race).Map(), answer);
+        const int32_t error = Value(answer)["errorCode"].AsInt();
+        const bool isRefused = error >= 400 && error < 500;  // the season is over, or it has counted already
+        if (answer.Has("errorCode") && !isRefused) {
+            response = answer;
+            co_return;
+        }
+        VorlaPlayerPrefs::DeleteKey(k_keptRaceKey);
+    }
+    co_await m_MPNetworkInterface->sync(response);
+}
+
 void MultiplayerManager::PostResultToServer(Done onComplete) {
     const Level* level = Game::Level();
     const Truck* truck = Level::PlayerTruck();
     if (!level || !truck || !VorlaCore::IsInternetAvailable() || !Game::ValidClientVersion()) return onComplete(false);
-    const float time = level->RaceTime();
-    const int distance = static_cast<int>(truck->CourseDistance());
     if (RaceRecorder* recorder = level->PlayerRaceRecorder()) {
-        recorder->SetRaceTime(time);
-        recorder->SetRaceDistance(distance);
+        recorder->SetRaceTime(level->RaceTime());
+        recorder->SetRaceDistance(static_cast<int>(truck->CourseDistance()));
     }
-    const RaceRecorder* opponent = level->OpponentRaceRecorder();
-    ValueMap arguments = SeasonArguments();
-    arguments["raceToken"] = m_raceToken.ToString();
-    arguments["vehicleName"] = EnumName(truck->Type());
-    arguments["distance"] = distance;
-    arguments["time"] = ToHundredths(time);
-    arguments["opponentDistance"] = m_opponentDistance;
-    arguments["opponentTime"] = ToHundredths(m_opponentTime);
-    arguments["coinCount"] = level->NormalCurrencyCollected();
-    arguments["removeFromPvP"] = opponent && opponent->IsGlitched();
     ShowLoadingOverlay(true);
-    Ask([=, this](ValueMap& response) { return m_MPNetworkInterface->endRace(arguments, response); },
+    Ask([this, race = RaceArguments()](ValueMap& response) { return m_MPNetworkInterface->endRace(race, response); },
         [this](const ResponseHelper& answer) {
             const ResponseHelper race(answer.GetDictionary("raceResult"));
             RaceResult result;
@@ -108,7 +138,10 @@ void MultiplayerManager::PostResultToServer(Done onComplete) {
             m_score = score;
             m_winStreak = result.winStreak;
         },
-        onComplete);
+        [onComplete](bool success) {
+            if (success) VorlaPlayerPrefs::DeleteKey(k_keptRaceKey);
+            onComplete(success);
+        });
 }
 
 // --- Another try
@@ -133,9 +166,7 @@ void MultiplayerManager::RestartLevel(bool fromAdvert) {
     if (fromAdvert) return OnUseRetry(RetryType::WatchToEarnRetry);
 
     const int missing = m_retryCost - Game::Currency()->GetBalance(Currency::k_premium);
-    if (missing > 0 && Game::State() == Game::GameState::Beta) {
-        ShowStoreFailedPopup(cancel);
-    } else if (missing > 0) {
+    if (missing > 0) {
         NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, cancel);
         data.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
         data.m_goToStore = true;

@@ -161,6 +161,7 @@ void EnvironmentParticleColour::OnStart() {
         return Colour();
     }();
     particles->m_colour = {colour.r, colour.g, colour.b, particles->m_colour.a};
+    particles->m_isEmitting = colour.r + colour.g + colour.b > 0;
 }
 
 void RandomStartRotation::OnWake() {

@@ -62,7 +62,7 @@ private:
     float m_emitTimer = 0;
 };
 
-// Gives dust and leaves the colour of their stage.
+// Gives dust and leaves the colour of their stage. Where that is black, there are none.
 class EnvironmentParticleColour : public Component {
 public:
     Colour m_tropicalColour, m_tropicalNightColour, m_tropicalSunsetColour, m_canyonColour, m_canyonNightColour,

@@ -41,6 +41,7 @@ void TruckAudio::OnStart() {
     PlaySilently(*m_engineLoop);
     PlaySilently(*m_waterEngineLoop);
     m_gravelAmount = m_tyreSkidAmount = -1;
+    m_lineFade = 1;
     // Once: later it may be faded, and would stay silent from then on.
     if (m_flameLoop && !m_flameLoopMaxVolume) m_flameLoopMaxVolume = m_flameLoop->Volume();
 }
@@ -107,7 +108,7 @@ void TruckAudio::OnFrame() {
     const auto seconds = static_cast<float>(GetWorld().Time().delta);
     FollowPedals();
     AdvanceCurves(seconds);
-    PlayEngine();
+    PlayEngine(seconds);
     PlayGround(seconds);
     PlayFlames(seconds);
 }
@@ -180,14 +181,17 @@ void TruckAudio::AdvanceCurves(float seconds) {
     }
 }
 
-void TruckAudio::PlayEngine() {
+void TruckAudio::PlayEngine(float seconds) {
+    constexpr float k_behindLine = 0.33f, k_fadeTime = 0.3f;  // part of its volume, s: there the fanfare is heard
+    if (m_truckController->HasFinished()) m_lineFade = std::max(m_lineFade - seconds / k_fadeTime, k_behindLine);
+    const float softness = m_lineFade * m_baseVolumeMultiplier;
     const bool isInWater = m_truckController->IsInWater();
     const float pitch = m_basePitchMultiplier * (m_pitchMapping.At(m_pitch) + 1);
     const float volume = m_volumeMapping.At(m_volume);
 
-    m_waterEngineLoop->SetVolume(isInWater ? m_waterVolumeMapping.At(m_volume) * m_baseVolumeMultiplier : 0);
+    m_waterEngineLoop->SetVolume(isInWater ? m_waterVolumeMapping.At(m_volume) * softness : 0);
     if (isInWater) m_waterEngineLoop->SetPitch(pitch);
-    m_engineLoop->SetVolume((isInWater ? 0.5f : 1) * volume * m_baseVolumeMultiplier);
+    m_engineLoop->SetVolume((isInWater ? 0.5f : 1) * volume * softness);
     m_engineLoop->SetPitch(pitch);
 
     if (m_engineAudioModule) {

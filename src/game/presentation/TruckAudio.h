@@ -132,7 +132,7 @@ private:
     void RemoveFXCurve(const TruckAudioCurve& curve);
     void FollowPedals();
     void AdvanceCurves(float seconds);
-    void PlayEngine();
+    void PlayEngine(float seconds);
     void PlayGround(float seconds);
     void PlayFlames(float seconds);
     void Backfire();
@@ -150,4 +150,5 @@ private:
     double m_nextFlameOneShot = 0, m_nextBackfire = 0;
     int m_lastBackfireIndex = -1;
     float m_basePitchMultiplier = 1, m_baseVolumeMultiplier = 1;
+    float m_lineFade = 1;  // falls behind the finish
 };

@@ -70,10 +70,12 @@ public:
     SurfaceTypeFlags m_surfaceTypeFlags = SurfaceTypeFlags::None;
     EnvironmentType m_environmentType = EnvironmentType::Tropical;
     LevelType m_levelType = LevelType::Standard;
+    bool m_wantsPedalHint = false;  // its first race tells once more what the pedals do in the air
     FIELDS_AFTER(Component, m_name, m_id, m_version, m_automatedVersionNumbering, m_levelName, m_availableGameStates,
                  m_displayName, m_audioSnapshot, m_minimumValidTime, m_levelDistance, m_ghosts, m_unlockCriteria,
                  m_requiredVehicles, m_recommendedVehicle, m_cost, m_leaderboardName, m_previousVehicle,
-                 m_isMultiplayerLevel, m_unlockSetInMultiplayer, m_surfaceTypeFlags, m_environmentType, m_levelType)
+                 m_isMultiplayerLevel, m_unlockSetInMultiplayer, m_surfaceTypeFlags, m_environmentType, m_levelType,
+                 m_wantsPedalHint)
 
     // --- Life
     void Init(int levelIndex);

@@ -1,6 +1,7 @@
 #include "game/progression/UnlockCriterion.h"
 
 #include <array>
+#include <cmath>
 
 #include "engine/base/TextForms.h"
 #include "game/progression/StageInfo.h"
@@ -14,10 +15,8 @@ namespace {
 // By CriterionType.
 constexpr std::array kCriterionStrings{"UNLOCK_TIME", "UNLOCK_DISTANCE", "UNLOCK_COMPLETE"};
 
-// Whole seconds: "1:05.00".
-std::string TimeText(float seconds) {
-    const int whole = static_cast<int>(seconds);
-    return FormatText("{0}:{1:00.00}", {whole / 60, whole % 60});
+std::string TimeText(float seconds) {  // "1:05.25"
+    return FormatText("{0}:{1:00.00}", {static_cast<int>(seconds) / 60, std::fmod(seconds, 60.0f)});
 }
 
 std::string TruckNameOf(VehicleType type) {

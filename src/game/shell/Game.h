@@ -175,7 +175,7 @@ public:
     void ShowTermsOfServicePopups(bool force);
     void AcceptTermsOfService(bool termsOfServiceURLClicked, bool privacyPolicyURLClicked,
                               const std::string& termsOfServiceText);
-    void ShowUpgradeRequiredPopup();
+    static void ShowUpgradeRequiredPopup();
     void RequestAdTracking();
     void SaveGDPRDecision(GDPRConsent decision);
     // Whether the player is online; if not, a popup that offers to retry.

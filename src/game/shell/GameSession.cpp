@@ -26,6 +26,7 @@
 #include "game/shell/Save.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
+#include "platform/backend/LoginManager.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/core/AppSettings.h"
 #include "platform/core/VorlaCore.h"
@@ -172,18 +173,10 @@ void Game::ApplyLatestABTestData() {
 
     const auto wanted = ParseVersion(Remote::GetABTestAttributeString("MinimumAppVersion", ""));
     const auto own = ParseVersion(VorlaCore::GetBundleVersion());
-    if (wanted && own && *own < *wanted) VorlaScreenManager::WhenInMenu([this] { ShowUpgradeRequiredPopup(); });
+    if (wanted && own && *own < *wanted) VorlaScreenManager::WhenInMenu(&ShowUpgradeRequiredPopup);
 }
 
-void Game::ShowUpgradeRequiredPopup() {
-    UIConfirmPopupData data(LocalisationKeys::SYSTEM_APP_UPGRADE_REQUIRED_TITLE,
-                            LocalisationKeys::SYSTEM_APP_UPGRADE_REQUIRED_MESSAGE, [this] {
-                                VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
-                                ShowUpgradeRequiredPopup();  // there is no way around it
-                            });
-    data.m_confirmButtonText = LocalisationKeys::BUTTON_GO_TO_PLAY_STORE;
-    ShowMessage(std::move(data));
-}
+void Game::ShowUpgradeRequiredPopup() { LoginManager::AskForUpgrade(); }
 
 // --- Terms and consent
 

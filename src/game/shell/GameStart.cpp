@@ -16,6 +16,7 @@
 #include "game/progression/SetLibrary.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
+#include "game/shell/OtherSave.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/shell/UISplashScreen.h"
@@ -176,6 +177,10 @@ void Game::SetUpSave() {
     VorlaPlayerPrefs::SetInt("NumCarsOwned", TruckLibrary()->NumOwnedVehicles());
     Save& save = *SaveManager::Current();
     if (save.m_onboardingStep != OnBoardingStep::Start) return;
+    if (save.HasProgress()) {  // only a newer version knows that step
+        save.m_onboardingStep = OnBoardingStep::Complete;
+        return;
+    }
     if (Player::IsInIntroLevelCohort()) {
         save.m_onboardingStep = OnBoardingStep::Intro;
         return;
@@ -216,7 +221,10 @@ void Game::ShowFirstScreen() {
     const bool asksForFacebook = !isLinked && AnalyticsCollector::NumSessions() % k_sessionsBetweenFacebookPrompts == 1;
 
     EventRouter& events = EventRouter::Global();
-    if (TruckLibrary()->GetPendingTruckUnlock()) {
+    if (OtherSave::HasJustCome()) {
+        events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);  // where "back" leads
+        events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    } else if (TruckLibrary()->GetPendingTruckUnlock()) {
         events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
     } else if (m_level && SaveManager::Current()->m_onboardingStep < OnBoardingStep::Pedals3Pending) {
         events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::RaceScreen);

@@ -14,6 +14,7 @@
 #include "game/progression/recording/RecordingManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/shell/Game.h"
+#include "game/shell/OtherSave.h"
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
 #include "game/track/stunts/StuntTracker.h"
@@ -75,6 +76,11 @@ void Player::OnPlatformInitialized() {
         UIConflictPopupData data;
         data.LocalSave = local;
         data.CloudSave = cloud;
+        if (ICloudProfileManager::Exists()) {
+            const auto& info = ICloudProfileManager::Get()->ConflictInfo();
+            data.LocalTime = ParseDate(info.m_localTimeStamp).value_or(DateTime());
+            data.CloudTime = ParseDate(info.m_cloudTimeStamp).value_or(DateTime());
+        }
         VorlaScreenManager::OpenPopup(PopupNames::Cloud_Save_Popup, data);
     });
 }
@@ -274,31 +280,12 @@ void Player::CheckForLDU() const {
 
 void Player::OnCloudLoad(bool success, bool tookServerSave) {
     if (!success || !tookServerSave) return;
-    TruckLibrary& trucks = *Game::TruckLibrary();
-    SetLibrary& stages = *Game::SetLibrary();
-    Game::Currency()->TakeBalancesFromSave();
-    Leaderboard::DeleteAllSaves();
-    trucks.Reset();
-    stages.Reset();
-
-    const bool isTruckKept = m_selectedTruck && m_selectedTruck->IsUnlocked() && m_truck && m_truck->IsUnlocked() &&
-                             trucks.GetTruck(LastLoadedTruck())->IsUnlocked();
-    if (isTruckKept) {
-        m_truck->ApplyUpgrades();
-        m_truck->ApplyCustomizations();
-    } else {
-        m_selectedTruck = trucks.DefaultTruck();
-        LoadTruck(m_selectedTruck->Name(), true);
+    {
+        const SavedAsOne together;  // a server knows of no preferences, where money stands
+        Game::Currency()->TakeBalancesFromSave();
     }
-
-    StageInfo* stage = Game::Level() ? Game::Level()->StageInfo() : nullptr;
-    const auto& known = stages.Stages();
-    if (!stage || !stage->IsUnlocked() || std::ranges::find(known, stage) == known.end()) stage = known.front().Get();
-
-    Game::LoginManager()->SyncServer();
-    EventRouter& events = EventRouter::Global();
-    VorlaScreenManager::RefreshTopBar();
-    events.RouteEvent(VorlaUIEventCode::GoToScreen, ValueList{ScreenNames::LevelSelect, Value(stage)});
+    Leaderboard::DeleteAllSaves();
+    OtherSave::StartAnew();
 }
 
 // --- The introduction

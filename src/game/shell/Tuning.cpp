@@ -23,8 +23,10 @@ void Read(Component& component, const Value& numbers) {
 
 }  // namespace
 
+static std::string GamesOwn() { return FindAssetFile("data/economy", ".json"); }
+
 void ReadTuning(Object& game, const std::string& path) {
-    const std::string file = path.empty() ? FindAssetFile("data/economy", ".json") : path;
+    const std::string file = path.empty() ? GamesOwn() : path;
     const std::string text = ReadText(file);
     const Value content = ParseContentJson(text, file);
     std::vector<std::string> waiting;
@@ -41,4 +43,9 @@ void ReadTuning(Object& game, const std::string& path) {
             }
         }
     });
+}
+
+std::string ShippedRemoteValue(const std::string& key) {
+    const Value value = ParseContentJson(ReadText(GamesOwn()), GamesOwn())["remoteConfiguration"][key];
+    return value.IsMap() || value.IsList() ? ToJson(value) : value.AsText();
 }

@@ -4,6 +4,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
+#include "engine/base/UnknownWords.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Canvas.h"
@@ -31,13 +32,14 @@ constexpr float k_truckShare = 0.1f, k_sceneShare = 0.1f;
 constexpr float k_fadeSpeed = 5;  // a second
 constexpr double k_longestWaitForCloud = 3;  // s
 
-bool CanReadSave(const std::string& text) {
+std::optional<bool> HasProgress(const std::string& text) {
     Save save;
-    return Guarded("the cloud's copy of the save", nullptr, [&] {
+    const bool isRead = Guarded("a copy of the save", nullptr, [&] {
         const Value value = ParseJson(text);
         if (!value.IsMap()) throw std::runtime_error("it is no JSON object");
-        WriteValue(TypeOf<Save>(), &save, value);
+        WriteKnown(TypeOf<Save>(), &save, value);
     });
+    return isRead ? std::optional(save.HasProgress()) : std::nullopt;
 }
 
 }  // namespace
@@ -58,7 +60,7 @@ void UISplashScreen::OnFrame() {
 Routine UISplashScreen::Prepare() {
     VorlaCore::Create();
     ICloudProfileManager* cloud = ICloudProfileManager::Create();
-    cloud->m_canReadSave = &CanReadSave;
+    cloud->m_hasProgress = &HasProgress;
     cloud->m_beginsAnew = std::ranges::count(VorlaCore::GetCommandLineArgs(), "-reset") > 0;
     cloud->Initialize();
     VorlaPlayerPrefs::SetCloudPrefsInstance(cloud);  // before the preferences are first read

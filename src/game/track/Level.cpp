@@ -46,7 +46,7 @@ DelayableScheduler::TaskQueue Level::CreateInitializeTasks() {
     });
     tasks.AppendTask([this] { SetTrucks(); });
     tasks.AppendTask([this] {
-        ForgetCollected();
+        ForgetCollected(false);
         OnFrame();  // which has the track built next
     });
     return tasks;

@@ -92,6 +92,8 @@ public:
     void RespawnStart();  // the first press after a respawn
     void QuitRace();  // to the choice of trucks; Component::OnQuit is the end of the program
     void MovePlayer(int moveDelta);  // by sections; the run no longer counts
+    void ApplyReplayToPlayer(const std::string& bytes);  // a recorded run, on the player's own truck
+    void RemovePlayerReplay();
     void RenderDebugPanel();
 
     bool HasRaceStarted() const { return m_raceTime >= 0; }
@@ -139,6 +141,7 @@ public:
     int GetCurrentSection(float x, const std::vector<int>& filter) const;
     LevelSection::SurfaceType GetSurfaceTypeFromPosition(float x, float& distanceToEdge) const;
     bool IsPointInWater(float x, float y) const;
+    std::vector<int>& HillWaterLevelSections() { return m_hillWaterLevelSections; }
     const Curve& HillCurveCombined() const { return m_hillCurveCombined; }  // the ground over world x
     float LowestPointInLevel() const { return m_lowestPointInLevel; }
     float LowestGround(const Window& of) const;  // ravines included; 0 where there is none
@@ -198,7 +201,7 @@ private:
     void UnloadOpponent();
     bool BeatsGhost() const;
     void BlockSaving(bool isBlocked);
-    void ForgetCollected();
+    void ForgetCollected(bool isRespawn);
     void ResetRun();
     void PlacePlayer(bool isRespawn);
     void UpdateRace();
@@ -234,6 +237,7 @@ private:
     void UpdateWaterPoolValues();
     void UpdateSurfaceTypesCapsAndBlends();
     void BuildCombinedHillCurve();
+    std::vector<int> m_hillWaterLevelSections;  // whose water lifts trucks at points: see TruckController::UpdateBuoyancy
 
     // --- The stage's sections (LevelGeneration.cpp)
     void AppendMarathonLevels();
@@ -244,7 +248,7 @@ private:
     DelayableScheduler::TaskQueue CreateLoadSectionsTasks();
     void RefuseUnknownObstacles();
     void BuildBackgroundAndStartline();
-    void PlaceBillboards();
+    void PlaceBoards();
     void LoadLoot();
     void UnloadSections();
     void UnloadLoot();

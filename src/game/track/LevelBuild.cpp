@@ -32,9 +32,9 @@ DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
         UnloadSections();
     });
     tasks.AppendTask([this] {
-        if (Object* lighting = LoadOfEnvironment<Object>(m_environmentType, "Lighting")) {
-            Clone(*lighting, {.position = Vec3(0)}).SetTag("LevelAsset");
-        }
+        Object* lighting = ResourceManager::LoadResource<Object>(GetObject().Name() + "Lighting");  // the stage's own
+        if (!lighting) lighting = LoadOfEnvironment<Object>(m_environmentType, "Lighting");
+        if (lighting) Clone(*lighting, {.position = Vec3(0)}).SetTag("LevelAsset");
     });
     tasks.AppendTask([this] {
         UpdateLayout();
@@ -48,7 +48,7 @@ DelayableScheduler::TaskQueue Level::CreateLoadSectionsTasks() {
         m_hills->Build();
     });
     tasks.AppendTask([this] { BuildBackgroundAndStartline(); });
-    tasks.AppendTask([this] { PlaceBillboards(); });
+    tasks.AppendTask([this] { PlaceBoards(); });
     for (const auto& pool : m_pools) {
         tasks.AppendTask([this, made = pool.get()] {
             if (m_render && !made->m_sections.empty()) made->Build();
@@ -114,17 +114,21 @@ void Level::BuildBackgroundAndStartline() {
     if (m_startlineCollider) m_startlineCollider->SetMaterial(GetHillPhysicsMaterial(m_startlineSurfaceType, true));
 }
 
-void Level::PlaceBillboards() {
-    constexpr float k_depth = 7;  // on the shoulder behind both lanes, before the palms
-    Object* board = nullptr;
-    for (const LevelSection& section : m_levelSections) {
-        for (const float x : section.m_billboards) {
-            if (!board) board = LoadOfEnvironment<Object>(m_environmentType, "Billboard");
-            if (!board) return;
-            const Vec3 ground = section.ToWorld({x, section.HillCurve().At(x), 0});
-            Clone(*board, {.position = ground + Vec3(0, 0, k_depth)}).SetTag("LevelAsset");
+// On the shoulder behind both lanes, before the palms.
+void Level::PlaceBoards() {
+    const auto place = [this](std::vector<float> LevelSection::*places, const char* thing, float depth) {
+        Object* board = nullptr;
+        for (const LevelSection& section : m_levelSections) {
+            for (const float x : section.*places) {
+                if (!board) board = LoadOfEnvironment<Object>(m_environmentType, thing);
+                if (!board) return;
+                const Vec3 ground = section.ToWorld({x, section.HillCurve().At(x), 0});
+                Clone(*board, {.position = ground + Vec3(0, 0, depth)}).SetTag("LevelAsset");
+            }
         }
-    }
+    };
+    place(&LevelSection::m_billboards, "Billboard", 7);
+    place(&LevelSection::m_leapSigns, "LeapSign", 6.4f);
 }
 
 void Level::GiveUp(const std::string& warning) {

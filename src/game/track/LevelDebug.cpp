@@ -21,10 +21,10 @@ void Level::RenderDebugPanel() {
         const MultiplayerManager* tournaments = Game::MultiplayerManager();
         const bool isInChallenge = tournaments && tournaments->IsInChallenge();
         m_truckController->SetCourseDistance(GetLevelDistance());
+        m_truckController->SetHasFinished(true);  // the results ask whether it has
+        FinishRace();
         EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen,
                                          isInChallenge ? ScreenNames::ResultsPvP2 : ScreenNames::ResultsSP2);
-        FinishRace();
-        m_truckController->SetHasFinished(true);
         if (TouchLook* camera = FollowCamera()) camera->m_trackTarget = false;
     }
     if (gui.Button("Quit")) QuitRace();

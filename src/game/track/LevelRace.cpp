@@ -231,11 +231,13 @@ void Level::StartRace() {
     if (PlayerTruck() && PlayerTruck()->HasLotsOfUpgradesAvailable() && SaveManager::Current()) {
         ++SaveManager::Current()->m_racesWithoutUpgrading;
     }
+    if (IsInChallenge()) Game::MultiplayerManager()->KeepRace();
     BlockSaving(true);
 }
 
 void Level::FinishRace() {
     BlockSaving(false);
+    if (IsInChallenge()) Game::MultiplayerManager()->KeepRace();
     Currency::KeepSpentInRun();  // saved with the run
     if (m_playerRaceRecorder) m_playerRaceRecorder->SetEnabled(false);
     if (m_opponentReplayDesc && m_truckController && BeatsGhost()) m_opponentReplayDesc->wasBeaten = true;
@@ -264,7 +266,7 @@ void Level::BlockSaving(bool isBlocked) {
 
 void Level::Reset(bool resetToLastRespawnLocation) {
     StopRoutine(m_wayToResults);  // who paused as he crossed the line may start again
-    ForgetCollected();
+    ForgetCollected(resetToLastRespawnLocation);
     if (resetToLastRespawnLocation) ++m_numRespawns;
     else ResetRun();
     PlacePlayer(resetToLastRespawnLocation);
@@ -280,10 +282,12 @@ void Level::Reset(bool resetToLastRespawnLocation) {
     EventRouter::Global().RouteEvent(GameEventCode::Level_Reset);
 }
 
-void Level::ForgetCollected() {
+// After a respawn the tank must last again, but coins are paid once a run, or crashing would pay.
+void Level::ForgetCollected(bool isRespawn) {
     for (LevelSection& section : m_levelSections) {
-        for (LevelSection::Coin& coin : section.m_coins) coin.m_collected = false;
         for (LevelSection::Fuel& fuel : section.m_fuel) fuel.m_collected = false;
+        if (isRespawn) continue;
+        for (LevelSection::Coin& coin : section.m_coins) coin.m_collected = false;
     }
 }
 
@@ -343,7 +347,9 @@ void Level::RespawnStart() {
 void Level::QuitRace() {
     BlockSaving(false);
     EventRouter::Global().RouteEvent(GameEventCode::Level_Quit);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+    // In a tournament the service names another rival now.
+    const ScreenNames next = IsInChallenge() ? ScreenNames::Pvp : ScreenNames::VehicleSelect;
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, next);
     Reset(false);
 }
 
@@ -354,6 +360,30 @@ void Level::MovePlayer(int moveDelta) {
     Place(*m_truckController, false, Vec2(section.m_startPos) + Vec2(3, 2));
     Freeze(*m_truckController, false);
     m_playerWasDebugMoved = true;
+}
+
+void Level::ApplyReplayToPlayer(const std::string& bytes) {
+    RaceRecorder* recorder = m_playerRaceRecorder.Get();
+    if (!recorder || !Game::Player()) return;
+    recorder->SetEnabled(false);
+    if (!recorder->SetData(bytes)) return;
+    Truck* truck = Game::TruckLibrary()->GetTruck(recorder->TruckModel());
+    Game::Player()->SetLastValidSelectedTruck(truck);
+    Game::Player()->LoadTruck(truck->Name(), true);  // which hands it to this level, too
+    recorder->SetTarget(PlayerTruck());
+    recorder->SetReplay(true);
+    Freeze(*m_truckController, true);
+    recorder->SetSelfApply(true);
+    recorder->SetEnabled(true);
+}
+
+void Level::RemovePlayerReplay() {
+    if (!m_playerRaceRecorder) return;
+    m_playerRaceRecorder->SetEnabled(false);
+    m_playerRaceRecorder->SetReplay(false);
+    if (m_truckController) Freeze(*m_truckController, false);
+    m_playerRaceRecorder->SetSelfApply(false);
+    m_playerRaceRecorder->Restart();
 }
 
 // --- Each frame

@@ -92,6 +92,7 @@ public:
     std::vector<Prop> m_props;
     int m_localID = 0;  // the last prop id given out
     std::vector<float> m_billboards;  // metres from its start: boards behind the track, at least 5 m apart
+    std::vector<float> m_leapSigns;   // likewise: 25 m before a leap that wants the gas let go
 
     bool m_waterPool = false;
     float m_waterPoolHeight = 0;  // above the first point
@@ -126,7 +127,7 @@ public:
     float m_lengthSampleOffset = 0.1f, m_equaliseSampleOffset = 0.5f;  // metres between samples
 
     FIELDS(m_type, m_hillCurve, m_surfaceType, m_noiseOverride, m_noiseAmplitude, m_coins, m_fuel, m_props, m_localID,
-           m_billboards, m_waterPool, m_waterPoolHeight, m_sandDrag, m_sandAngularDrag, m_snowDrag, m_snowAngularDrag, m_snowThickness,
+           m_billboards, m_leapSigns, m_waterPool, m_waterPoolHeight, m_sandDrag, m_sandAngularDrag, m_snowDrag, m_snowAngularDrag, m_snowThickness,
            m_snowThicknessFade, m_mudDrag, m_mudAngularDrag, m_mudThickness, m_mudThicknessFade, m_ravineWidth,
            m_ravineOffset, m_bridgeType, m_crumbleDelay, m_platformOffset, m_drawbridgeLength, m_openingTime, m_openTime,
            m_closingTime, m_closedTime, m_openAngle, m_triggerDistance, m_hingeFromRight, m_startOpen, m_waitForTrigger,
@@ -141,6 +142,7 @@ public:
     Curve m_equaliseCurve = Curve::Straight(0, 0, 1, 1);  // share of the way -> share of the span
     float m_waterPoolStartX = 0;   // from the first point; -1: the ground never dips below the water
     float m_waterPoolLength = -1;  // -1: no pool
+    std::vector<Vec2> m_waterSurfacePositions, m_waterSurfaceNormals;  // from its start; of water that isn't level
 
 private:
     Curve Profile() const;

@@ -112,38 +112,53 @@ void Truck::AddCurrency(int quantity) {
 
 namespace {
 
+template <auto Member>  // a field of the controller, or its setter
+void Put(TruckController& truck, float value) {
+    if constexpr (std::is_member_function_pointer_v<decltype(Member)>)
+        (truck.*Member)(value);
+    else
+        truck.*Member = value;
+}
+template <int Axis>
+void PutOffset(TruckController& truck, float value) {
+    Vec2 offset = truck.CentreOfMassOffset();
+    offset[Axis] = value;
+    truck.SetCentreOfMassOffset(offset);
+}
+
 struct TuningValue {
     const char* key;  // of remote tuning, behind the truck's name
     float TruckTuning::*value;
-    float lowest = -std::numeric_limits<float>::infinity();  // what the physics can bear
+    void (*put)(TruckController&, float);
+    float lowest, highest;  // what physics and camera can bear: some ten times what our trucks have
 };
 constexpr float k_least = 0.001f;  // masses and times divide
 constexpr TuningValue k_tuning[] = {
-    {".ComX", &TruckTuning::m_centreOfMassOffsetX},
-    {".ComY", &TruckTuning::m_centreOfMassOffsetY},
-    {".TopSpeed", &TruckTuning::m_forwardSpeed},
-    {".MaxTorque", &TruckTuning::m_maxTorque, 0},
-    {".Friction", &TruckTuning::m_wheelFriction, 0},
-    {".ThrottleTime", &TruckTuning::m_throttleTime, k_least},
-    {".SuspensionStiffness", &TruckTuning::m_suspensionStiffness, 0},
-    {".SuspensionDamping", &TruckTuning::m_suspensionDamping, 0},
-    {".MidAirTorque", &TruckTuning::m_midAirTorque},
-    {".MaxRotateSpeed", &TruckTuning::m_midAirMaxRotate},
-    {".WheelMass", &TruckTuning::m_wheelMass, k_least},
-    {".TarmacFrictionScale", &TruckTuning::m_tarmacFrictionScale},
-    {".IceFrictionScale", &TruckTuning::m_iceFrictionScale},
-    {".SandFrictionScale", &TruckTuning::m_sandFrictionScale},
-    {".SandDragScale", &TruckTuning::m_sandDragScale},
-    {".SnowFrictionScale", &TruckTuning::m_snowFrictionScale},
-    {".SnowDragScale", &TruckTuning::m_snowDragScale},
-    {".MudFrictionScale", &TruckTuning::m_mudFrictionScale},
-    {".MudDragScale", &TruckTuning::m_mudDragScale},
-    {".MaxThrust", &TruckTuning::m_maxThrust},
-    {".ThrottleTimeThrust", &TruckTuning::m_throttleTimeThrust, k_least},
-    {".WaterPoolBuoyancy", &TruckTuning::m_waterPoolBuoyancy},
-    {".WaterPoolLinearDrag", &TruckTuning::m_waterPoolLinearDrag},
-    {".WaterPoolAngularDrag", &TruckTuning::m_waterPoolAngularDrag},
-    {".BoostTime", &TruckTuning::m_boostTime},
+    {".ComX", &TruckTuning::m_centreOfMassOffsetX, &PutOffset<0>, -5, 5},
+    {".ComY", &TruckTuning::m_centreOfMassOffsetY, &PutOffset<1>, -5, 5},
+    {".TopSpeed", &TruckTuning::m_forwardSpeed, &Put<&TruckController::m_forwardSpeed>, 0, 20000},
+    {".MaxTorque", &TruckTuning::m_maxTorque, &Put<&TruckController::m_maxTorque>, 0, 5000},
+    {".Friction", &TruckTuning::m_wheelFriction, &Put<&TruckController::SetWheelFriction>, 0, 20},
+    {".ThrottleTime", &TruckTuning::m_throttleTime, &Put<&TruckController::m_throttleTime>, k_least, 20},
+    {".SuspensionStiffness", &TruckTuning::m_suspensionStiffness, &Put<&TruckController::SetSuspensionStiffness>, 0, 20},
+    {".SuspensionDamping", &TruckTuning::m_suspensionDamping, &Put<&TruckController::SetSuspensionDamping>, 0, 10},
+    {".MidAirTorque", &TruckTuning::m_midAirTorque, &Put<&TruckController::m_midAirTorque>, 0, 100},
+    {".MaxRotateSpeed", &TruckTuning::m_midAirMaxRotate, &Put<&TruckController::m_midAirMaxRotate>, 0, 2000},
+    {".WheelMass", &TruckTuning::m_wheelMass, &Put<&TruckController::SetWheelMass>, k_least, 2},
+    {".TarmacFrictionScale", &TruckTuning::m_tarmacFrictionScale, &Put<&TruckController::m_tarmacFrictionScale>, 0, 20},
+    {".IceFrictionScale", &TruckTuning::m_iceFrictionScale, &Put<&TruckController::m_iceFrictionScale>, 0, 20},
+    {".SandFrictionScale", &TruckTuning::m_sandFrictionScale, &Put<&TruckController::m_sandFrictionScale>, 0, 20},
+    {".SandDragScale", &TruckTuning::m_sandDragScale, &Put<&TruckController::m_sandDragScale>, 0, 20},
+    {".SnowFrictionScale", &TruckTuning::m_snowFrictionScale, &Put<&TruckController::m_snowFrictionScale>, 0, 20},
+    {".SnowDragScale", &TruckTuning::m_snowDragScale, &Put<&TruckController::m_snowDragScale>, 0, 20},
+    {".MudFrictionScale", &TruckTuning::m_mudFrictionScale, &Put<&TruckController::m_mudFrictionScale>, 0, 20},
+    {".MudDragScale", &TruckTuning::m_mudDragScale, &Put<&TruckController::m_mudDragScale>, 0, 20},
+    {".MaxThrust", &TruckTuning::m_maxThrust, &Put<&TruckController::m_maxThrust>, 0, 300},
+    {".ThrottleTimeThrust", &TruckTuning::m_throttleTimeThrust, &Put<&TruckController::m_throttleTimeThrust>, k_least, 20},
+    {".WaterPoolBuoyancy", &TruckTuning::m_waterPoolBuoyancy, &Put<&TruckController::m_waterPoolBuoyancy>, 0, 5},
+    {".WaterPoolLinearDrag", &TruckTuning::m_waterPoolLinearDrag, &Put<&TruckController::m_waterPoolLinearDrag>, 0, 20},
+    {".WaterPoolAngularDrag", &TruckTuning::m_waterPoolAngularDrag, &Put<&TruckController::m_waterPoolAngularDrag>, 0, 50},
+    {".BoostTime", &TruckTuning::m_boostTime, &Put<&TruckController::m_boostTime>, 0, 30},
 };
 
 }  // namespace
@@ -152,7 +167,8 @@ void Truck::ApplyUpgrades(const std::array<int, k_numParts>* levelOverrides) {
     for (const TuningValue& tuning : k_tuning) {
         const float built = m_base.*tuning.value;
         const float remote = VorlaAnalytics::GetABTestAttributeFloat(m_name + tuning.key, built);
-        m_live.*tuning.value = std::isfinite(remote) ? remote : built;
+        const bool isUsable = remote >= tuning.lowest && remote <= tuning.highest;
+        m_live.*tuning.value = isUsable ? remote : built;
     }
     if (!m_upgradeData) VorlaLoggingController::LogError("No upgrade data for: " + GetObject().Name());
     for (int i = 0; i < k_numParts && m_upgradeData; ++i) {
@@ -164,35 +180,11 @@ void Truck::ApplyUpgrades(const std::array<int, k_numParts>* levelOverrides) {
             if (item) m_live.*tuning.value += (*item).*tuning.value;
         }
     }
-    for (const TuningValue& tuning : k_tuning) m_live.*tuning.value = std::max(m_live.*tuning.value, tuning.lowest);
-    if (m_controller) TuneController(*m_controller, m_live);
-}
-
-void Truck::TuneController(class TruckController& truck, const TruckTuning& to) {
-    truck.SetCentreOfMassOffset(to.CentreOfMassOffset());
-    truck.m_forwardSpeed = to.m_forwardSpeed;
-    truck.m_maxTorque = to.m_maxTorque;
-    truck.SetWheelFriction(to.m_wheelFriction);
-    truck.m_throttleTime = to.m_throttleTime;
-    truck.SetSuspensionStiffness(to.m_suspensionStiffness);
-    truck.SetSuspensionDamping(to.m_suspensionDamping);
-    truck.m_midAirTorque = to.m_midAirTorque;
-    truck.m_midAirMaxRotate = to.m_midAirMaxRotate;
-    truck.SetWheelMass(to.m_wheelMass);
-    truck.m_tarmacFrictionScale = to.m_tarmacFrictionScale;
-    truck.m_iceFrictionScale = to.m_iceFrictionScale;
-    truck.m_sandFrictionScale = to.m_sandFrictionScale;
-    truck.m_sandDragScale = to.m_sandDragScale;
-    truck.m_snowFrictionScale = to.m_snowFrictionScale;
-    truck.m_snowDragScale = to.m_snowDragScale;
-    truck.m_mudFrictionScale = to.m_mudFrictionScale;
-    truck.m_mudDragScale = to.m_mudDragScale;
-    truck.m_maxThrust = to.m_maxThrust;
-    truck.m_throttleTimeThrust = to.m_throttleTimeThrust;
-    truck.m_waterPoolBuoyancy = to.m_waterPoolBuoyancy;
-    truck.m_waterPoolLinearDrag = to.m_waterPoolLinearDrag;
-    truck.m_waterPoolAngularDrag = to.m_waterPoolAngularDrag;
-    truck.m_boostTime = to.m_boostTime;
+    for (const TuningValue& tuning : k_tuning) {
+        float& value = m_live.*tuning.value;
+        value = std::clamp(value, tuning.lowest, tuning.highest);
+        if (m_controller) tuning.put(*m_controller, value);
+    }
 }
 
 float Truck::MaxMidAirTorque() const {

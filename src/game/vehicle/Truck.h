@@ -178,7 +178,6 @@ public:
     void OnWake() override;
 
 private:
-    static void TuneController(class TruckController& truck, const TruckTuning& to);
     int HighestLevel() const { return MaxUpgradeLevel() - 1; }
     std::vector<int32_t>* UpgradeLevels(int prestigeLevel) const;  // of the saved record; null when there are none
 

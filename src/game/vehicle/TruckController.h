@@ -3,6 +3,7 @@
 #include <functional>
 #include <limits>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -43,7 +44,7 @@ struct JointMotor;
 //
 //   TruckController.cpp  builds the rig      TruckDriving.cpp  each physics step
 //   TruckDeath.cpp       death and reset     TruckVisuals.cpp  each frame, queries
-//   TruckLooks.cpp       paint, hubs, mascot, dust
+//   TruckLooks.cpp       paint, hubs, mascot, dust   TruckWater.cpp  water
 class TruckController : public Component {
 public:
     static constexpr int k_stepOrder = -100;  // reads the contact sensors before they clear
@@ -110,6 +111,7 @@ public:
     float m_midAirMaxRotate = 2;  // degrees/s; templates say about 200, or the air control is dead
     float m_wheelParticleSizeScale = 1;
     Vec3 m_explosionOffsetDefault{-1, 0, 0};
+    float m_buoyancy = 10, m_buoyancyWheels = 10, m_waterDrag = 0.5f, m_waterSkinFriction = 0.1f;  // see UpdateBuoyancy
     float m_maxFuel = 50;  // seconds of racing
     bool m_tank = false, m_skidoo = false, m_snowSpeciality = false;
     float m_tarmacFrictionScale = 1, m_iceFrictionScale = 1, m_sandFrictionScale = 1, m_sandDragScale = 0,
@@ -135,8 +137,8 @@ public:
                  m_suspensionStiffness, m_suspensionDamping, m_wheelMass, m_torqueCurve, m_skidooTrack, m_skidooSkiLeft,
                  m_skidooSkiRight, m_suspensionStiffnessSki, m_suspensionDampingSki, m_useBoatMotor, m_boatMotorOffset,
                  m_boatMotorOffsetSubmerged, m_maxThrust, m_throttleTimeThrust, m_applyForceAtMotor, m_midAirTorque,
-                 m_midAirMaxRotate, m_wheelParticleSizeScale, m_explosionOffsetDefault, m_maxFuel, m_tank, m_skidoo,
-                 m_snowSpeciality, m_tarmacFrictionScale, m_iceFrictionScale, m_sandFrictionScale, m_sandDragScale,
+                 m_midAirMaxRotate, m_wheelParticleSizeScale, m_explosionOffsetDefault, m_buoyancy, m_buoyancyWheels,
+                 m_waterDrag, m_waterSkinFriction, m_maxFuel, m_tank, m_skidoo, m_snowSpeciality, m_tarmacFrictionScale, m_iceFrictionScale, m_sandFrictionScale, m_sandDragScale,
                  m_snowFrictionScale, m_snowDragScale, m_mudFrictionScale, m_mudDragScale, m_waterPoolBuoyancy,
                  m_waterPoolLinearDrag, m_waterPoolAngularDrag, m_boostTime, m_boostEffect, m_boostEffectFadeSpeed,
                  m_spawnHeight, m_onCoinTrigger, m_onFuelTrigger, m_coinColliderRadius, m_trackOnDeath, m_supercharged,
@@ -178,6 +180,11 @@ public:
     void BreakAxle(int axleIndex);
     void EnableFlame(bool emit);
     bool IsPointInWater(Vec2 point) const;
+    int GetCurrentWaterSection(Vec2 point) const;  // its place in the level's HillWaterLevelSections; -1 for none
+    // Lifts and slows a body at points of its hull, each with its normal there, in water whose surface is given by
+    // points, too. `previous` is where they were in the step before. Wheels turn, and their points don't.
+    void UpdateBuoyancy(Body& body, std::span<const Vec2> points, std::span<const Vec2> normals,
+                        std::span<Vec2> previous, float buoyancy, bool isWheel);
 
     // --- Death and reset
     void TriggerOutOfFuelDeath() { m_outOfFuelDeathTrigger = true; }

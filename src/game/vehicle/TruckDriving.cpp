@@ -412,8 +412,3 @@ void TruckController::LeanInAir() {
         shell->AddTorque(share * m_midAirTorque * shell->Mass() * (isGas ? 0.5f : -0.5f));
     }
 }
-
-bool TruckController::IsPointInWater(Vec2 point) const {
-    const Level* level = Game::Level();
-    return level && level->IsPointInWater(point.x, point.y);
-}

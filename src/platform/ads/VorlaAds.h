@@ -80,6 +80,10 @@ public:
     static void CacheAd(int adZoneIndex);
     static void CachePlacement(std::string_view placement);
     static void TryCacheAd(AdType type) { Provider().CacheAd(type); }
+    static void CacheRewardedVideo() { TryCacheAd(AdType::k_rewardedVideo); }
+    static void CacheInterstitial() { TryCacheAd(AdType::k_interstitial); }
+    static void CacheBanner() { TryCacheAd(AdType::k_banner); }
+    static void CacheOfferWall() { TryCacheAd(AdType::k_offerWall); }
     static const AdZone* GetAdInfo(std::string_view placementName);  // null, with a warning, when there is none
 
     static bool IsAdTypeAvailable(AdType type) { return Provider().IsAdTypeAvailable(type); }
@@ -87,6 +91,8 @@ public:
     static bool IsInterstitialAvailable() { return IsAdTypeAvailable(AdType::k_interstitial); }
     static bool IsBannerAvailable() { return IsAdTypeAvailable(AdType::k_banner); }
     static bool IsOfferWallAvailable() { return IsAdTypeAvailable(AdType::k_offerWall); }
+    static bool IsVideoIncentiveAvailable(int /*adZoneIndex*/) { return IsRewardedVideoAvailable(); }
+    static bool OfferWallAvailable(int /*adZoneIndex*/) { return IsOfferWallAvailable(); }
     static bool IsAdZoneAvailable(std::string_view placement) { return Provider().IsAdZoneAvailable(placement); }
     static bool IsAdCached(int adZoneIndex);
 

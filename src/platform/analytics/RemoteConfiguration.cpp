@@ -1,5 +1,6 @@
 #include "platform/analytics/RemoteConfiguration.h"
 
+#include "engine/device/Device.h"
 #include "engine/scene/World.h"
 #include "phone/Phone.h"
 #include "platform/analytics/FirebaseCommon.h"
@@ -34,6 +35,8 @@ void RemoteConfiguration::Fetch() {
         if (isDone) FirebaseProcessLatestData();
         OnFirebaseRemoteConfigReceived(m_latestABTestData);
         m_calledRemoteConfig = false;
+        Device& device = World::Current().Service<Device>();
+        if (!isDone && !device.IsOnline()) device.OnceOnline([this] { Fetch(); });
     });
 }
 

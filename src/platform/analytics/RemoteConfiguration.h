@@ -9,8 +9,9 @@
 #include "foundation/PerRun.h"
 #include "phone/RemoteValues.h"
 
-// Fetches the remote values once a run. What counts are always the active ones:
-// those of the last run until the fetched ones are activated.
+// Fetches the remote values once a run, or as soon as there is a network. What
+// counts are always the active ones: those of the last run, at first those that
+// the game brings along, until the fetched ones are activated.
 //
 // A key "Object.Component.Field" is meant for a living object; with two parts
 // the first names both.

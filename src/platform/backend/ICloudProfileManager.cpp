@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Codes.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/Ids.h"
 #include "foundation/EventCodes.h"
@@ -14,47 +16,54 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/notifications/VorlaNotifications.h"
-#include "platform/prefs/EnginePrefs.h"
 #include "platform/save/VorlaSaveManager.h"
+#include "platform/store/PaidPurchases.h"
 
 COMPONENT(ICloudProfileManager)
 
 namespace {
 
-constexpr const char* k_saveName = "save";
 constexpr const char* k_save = "dat";
 constexpr const char* k_version = "version";
-constexpr const char* k_phone = "phone";      // who wrote last
-constexpr const char* k_game = "game";        // and which version of the game
-constexpr const char* k_hasSeen = "phone-";   // and behind it a phone's name: the mark of what it last sent
-constexpr const char* k_taken = "takenFromCloud";  // only here: the mark of what was last taken from there
+constexpr const char* k_game = "game";        // the version of the game that wrote last
+constexpr const char* k_history = "history";  // see SaveCopy
+constexpr const char* k_timeStamp = "timeStamp";
+
+// Only here
+constexpr const char* k_taken = "takenFromCloud";  // the mark of what was last taken from there
+constexpr const char* k_noted = "notedProgress";   // the mark to which the time stamp belongs
 
 constexpr std::array k_money{"Premium", "Workshop", "Prestige", "LifetimeEarnings"};
 
 constexpr int k_emptyingTries = 3;        // other phones may write at the same moment
 constexpr double k_longestEmptying = 15;  // s
 
-// This installation's name among the player's phones.
-std::string PhoneName() {
-    EnginePrefs& prefs = EnginePrefs::Get();
-    if (!prefs.HasKey("PhoneName")) prefs.SetString("PhoneName", NewId());
-    return prefs.GetString("PhoneName");
-}
-
-// What the profile itself keeps in the cloud, and what must never get there.
+// What the profile itself keeps, and what must never get into the cloud.
 bool IsPreference(const std::string& key) {
-    for (const char* own : {k_save, k_phone, k_game, k_taken, "saveId"}) {
+    for (const char* own : {k_save, k_game, k_history, k_taken, k_noted, "saveId"}) {
         if (key == own) return false;
     }
-    return !key.starts_with(k_hasSeen) && !key.starts_with("RESTAPIToken");
+    return !key.starts_with("RESTAPIToken");
 }
 
-// What the player would miss: all that the save tells, and the money among the preferences.
-template <class F>
-std::string MarkOf(const std::string& save, const F& getInt) {
-    std::string mark = VorlaSaveManager::ProgressMark(save);
-    for (const char* money : k_money) mark += "/" + std::to_string(getInt(money));
-    return mark;
+// What the player would miss: money, looks and the run on the card road. All else is in the save, or is no loss.
+bool IsProgress(const std::string& key) {
+    return std::ranges::find(k_money, key) != k_money.end() || key.starts_with("OwnsCosmetic_") || key == "H2WState";
+}
+
+// A save and the preferences beside it.
+template <class Entries>
+SaveCopy Describe(const std::string& save, const Entries& preferences) {
+    SaveCopy copy = VorlaSaveManager::Describe(save);
+    std::map<std::string, std::string> progress;
+    for (const auto& [key, value] : preferences) {
+        if (IsProgress(key)) progress[key] = value.AsText();
+    }
+    std::string all = copy.mark;
+    for (const auto& [key, value] : progress) all += "/" + key + "=" + value;
+    constexpr size_t k_length = 12;  // of a mark; a hundred of them are kept
+    copy.mark = ToHex(Md5(all)).substr(0, k_length);
+    return copy;
 }
 
 bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::Current(); }
@@ -107,16 +116,13 @@ void ICloudProfileManager::InitialSync() {
     VorlaPlayerPrefs::Create();
     if (std::exchange(m_beginsAnew, false)) DeleteAll();
     TakeSnapshot();
-    const Side side = ChooseSide();
-    if (side == Side::Here) {
-        TakeLocalCopy();
-    } else if (side == Side::Cloud && !IsSaveLoaded()) {
+    const SaveChoice choice = Choose();
+    if (!CanReadCloud() || choice == SaveChoice::Ask || (choice == SaveChoice::Cloud && IsSaveLoaded()))
+        Postpone(choice);
+    else if (choice == SaveChoice::Cloud)
         TakeCloudFiles();
-    } else {
-        FillConflictData(m_profile);
-        VorlaPlayerPrefs::MarkUnresolved();
-        m_pendingSide = side;
-    }
+    else
+        TakeLocalCopy();
     m_isProfileAvailable = m_initialSyncComplete = true;
     TellOfUpdate();
 }
@@ -125,47 +131,62 @@ void ICloudProfileManager::OnDataChanged(CloudChange change) {
     if (change == CloudChange::QuotaViolation)
         VorlaLoggingController::LogError("Unable to sync iCloud data, the profile has exceeded the allowed size.");
     if (change != CloudChange::ServerChange || !m_initialSyncComplete || m_isDeleting) return;
-    const Side side = ChooseSide();
-    if (side == Side::Here) return;
+    const SaveChoice choice = Choose();
+    if (!CanReadCloud() || choice == SaveChoice::Ask || choice == SaveChoice::Cloud) Postpone(choice);
+}
+
+// Until the game has a moment for it. Meanwhile nothing is sent.
+void ICloudProfileManager::Postpone(SaveChoice choice) {
     FillConflictData(Store().Snapshot());
     VorlaPlayerPrefs::MarkUnresolved();
-    m_pendingSide = side;
+    if (!CanReadCloud()) return;
+    m_postponed = choice;
+    NewsCame();
 }
 
-ICloudProfileManager::Side ICloudProfileManager::ChooseSide() const {
-    const CloudStore& store = Store();
+SaveChoice ICloudProfileManager::Choose() const {
+    const auto here = Here(), cloud = Cloud();
+    // A phone that only looks in writes, too. No game starts anew for that.
+    if (IsSaveLoaded() && here && cloud && here->mark == cloud->mark) return SaveChoice::Same;
+    const SaveChoice choice = WhichSave(here, cloud);
+    if (choice != SaveChoice::Ask || !m_hasProgress) return choice;
+    const bool isAnythingHere = m_hasProgress(VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName)).value_or(false);
+    return isAnythingHere ? choice : SaveChoice::Cloud;  // nobody is asked about nothing
+}
+
+// What can't be read isn't there.
+std::optional<SaveCopy> ICloudProfileManager::Here() const {
     const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
-    const int32_t cloud = store.GetInt(k_version);
-    if (cloud <= 0 || store.GetString(k_phone) == PhoneName()) return Side::Here;
-    // One that was emptied counts from 1 again, so a low version may still be news.
-    if (cloud <= LocalVersion() && MarkOfCloud() == local.GetString(k_taken)) return Side::Here;
-    if (!CanReadCloud())  // what our own version can't read is damaged and may be replaced
-        return store.GetString(k_game) == VorlaCore::GetBundleVersion() ? Side::Here : Side::Neither;
-
-    const std::string here = VorlaSaveManager::LocalCopy(k_saveName);
-    if (here.empty()) return Side::Cloud;
-    if (store.GetString(k_save).empty()) return Side::Here;
-    const auto isShared = [&](const std::string& mark) {
-        return mark == store.GetString(k_hasSeen + PhoneName()) || mark == local.GetString(k_taken);
-    };
-    if (isShared(MarkOf(here, [&](const char* key) { return local.GetInt(key); }))) return Side::Cloud;
-    // The other phone may have looked in without playing.
-    return isShared(MarkOfCloud()) ? Side::Here : Side::Ask;
+    const std::string save = VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName);
+    if (save.empty() || (local.IsDamaged() && !IsSaveLoaded())) return std::nullopt;
+    SaveCopy copy = Describe(save, local);
+    copy.history = local.GetString(k_history);
+    return copy;
 }
 
-std::string ICloudProfileManager::MarkOfCloud() const {
+std::optional<SaveCopy> ICloudProfileManager::Cloud() const {
     const CloudStore& store = Store();
-    return MarkOf(store.GetString(k_save), [&](const char* key) { return store.GetInt(key); });
+    const std::string save = store.GetString(k_save);
+    if (save.empty() || !IsCloudWhole()) return std::nullopt;
+    SaveCopy copy = Describe(save, store.Snapshot());
+    // It has had what came from there, also when it was emptied since.
+    copy.history = WithMark(store.GetString(k_history), VorlaPlayerPrefs::LocalPrefs()->GetString(k_taken));
+    return copy;
 }
 
-bool ICloudProfileManager::CanReadCloud() const {
+bool ICloudProfileManager::IsCloudWhole() const {
     const ValueMap cloud = Store().Snapshot();
     const auto isNumber = [&](const char* key) {
         const Value* value = cloud.Find(key);
         return !value || value->IsNumber();
     };
     const std::string save = Store().GetString(k_save);
-    return std::ranges::all_of(k_money, isNumber) && (save.empty() || !m_canReadSave || m_canReadSave(save));
+    return std::ranges::all_of(k_money, isNumber) && (save.empty() || !m_hasProgress || m_hasProgress(save));
+}
+
+// What our own version can't read is damaged, and may be replaced.
+bool ICloudProfileManager::CanReadCloud() const {
+    return IsCloudWhole() || Store().GetString(k_game) == VorlaCore::GetBundleVersion();
 }
 
 void ICloudProfileManager::TakeSnapshot() {
@@ -179,35 +200,45 @@ void ICloudProfileManager::TakeCloudFiles() {
     VorlaPlayerPrefs::Hold();
     CopyServerToLocal(m_profile, true);
     VorlaPlayerPrefs::Release();
-    const std::string save = GetString(k_save, "");
-    if (save.empty())
-        VorlaPlayerPrefs::LocalPrefs()->Save();
-    else
-        VorlaSaveManager::ReplaceLocal(k_saveName, save);
+    VorlaSaveManager::ReplaceLocal(VorlaSaveManager::k_saveName, GetString(k_save, ""));
 }
 
 // Whoever reads a preference asks the copy first, so it must know what was changed without it.
 void ICloudProfileManager::TakeLocalCopy() {
+    Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
+    const auto cloud = Cloud();  // what is here came from it, or takes its place
+    if (cloud) local.SetString(k_history, WithMark(cloud->history, cloud->mark));
     ValueMap profile;
     for (const auto& [key, value] : m_profile) {
         if (!IsPreference(key)) profile[key] = value;
     }
-    for (const auto& [key, value] : *VorlaPlayerPrefs::LocalPrefs()) {
-        if (IsPreference(key) && IsValidKey(key)) profile[key] = value;
-    }
-    if (const std::string save = VorlaSaveManager::LocalCopy(k_saveName); !save.empty()) profile[k_save] = save;
     m_profile = std::move(profile);
+    MirrorPreferences();
+    TakeLocalSave();
+}
+
+void ICloudProfileManager::MirrorPreferences() {
+    for (const auto& [key, value] : *VorlaPlayerPrefs::LocalPrefs()) {
+        if (IsPreference(key) && IsValidKey(key)) m_profile[key] = value;
+    }
+}
+
+void ICloudProfileManager::TakeLocalSave() {
+    const std::string save = VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName);
+    if (!save.empty()) m_profile[k_save] = save;
 }
 
 void ICloudProfileManager::ResolveConflictTakeLocalPrefs() {
     Log("ResolveConflictTakeLocal");
     m_version = std::max(m_version, Store().GetInt(k_version));
     TakeLocalCopy();
-    VorlaPlayerPrefs::SetInt(k_version, m_version, false);  // whatever the cloud had is settled
-    VorlaPlayerPrefs::SetString(k_taken, MarkOfCloud(), false);
+    VorlaPlayerPrefs::SetInt(k_version, m_version, false);
     VorlaPlayerPrefs::MarkResolved();
+    PaidPurchases::Owe(Store().GetString(PaidPurchases::k_key), VorlaPlayerPrefs::GetString(PaidPurchases::k_key));
     m_conflictPopupPending = m_paused = false;
+    m_postponed.reset();
     m_resaveProfile = true;
+    NoteProgress();
     Push();
 }
 
@@ -216,11 +247,13 @@ void ICloudProfileManager::ResolveConflictTakeCloudPrefs() {
     TakeSnapshot();
     CopyServerToLocal(m_profile, true);
     m_conflictPopupPending = m_paused = false;
+    m_postponed.reset();
 }
 
 void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLocal) {
     Prefs* local = VorlaPlayerPrefs::LocalPrefs();
     const ValueMap entries = profile.IsMap() ? *profile.Map() : m_profile;
+    const std::string paid = local->GetString(PaidPurchases::k_key);
     if (clearLocal) local->Clear();
     for (const auto& [serverKey, value] : entries) {
         if (!IsPreference(serverKey)) continue;
@@ -239,25 +272,54 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
         else if (!isDouble)
             VorlaCore::LogWarning("CloudProfileManager: Could not get the type for server key: " + serverKey);
     }
-    const Value* save = entries.Find(k_save);
-    const auto getInt = [&](const char* key) {
+    const auto text = [&](const char* key) {
         const Value* value = entries.Find(key);
-        return value ? value->AsInt() : 0;
+        return value ? value->AsText() : "";
     };
-    local->SetString(k_taken, MarkOf(save ? save->AsText() : "", getInt));
+    const std::string mark = Describe(text(k_save), entries).mark;
+    local->SetString(k_taken, mark);
+    local->SetString(k_noted, mark);
+    local->SetString(k_history, WithMark(text(k_history), mark));
+    PaidPurchases::Owe(paid, text(PaidPurchases::k_key));
+    MirrorPreferences();  // with what is owed
+    local->Save();
+    VorlaPlayerPrefs::MarkResolved();
+    TellOfUpdate();
+}
+
+void ICloudProfileManager::CopyCloudToLocalPrefs(bool clearLocal) {
+    Prefs* local = VorlaPlayerPrefs::LocalPrefs();
+    if (clearLocal) local->Clear();
+    for (const auto& [key, value] : m_profile) {
+        switch (value.GetKind()) {
+            case Value::Kind::Int32: local->SetInt(key, value.AsInt()); break;
+            case Value::Kind::Int64: local->SetInt(key, static_cast<int32_t>(value.AsInt64())); break;  // its lower half
+            case Value::Kind::Double: local->SetInt(key, value.AsInt()); break;
+            case Value::Kind::Float: local->SetFloat(key, value.AsFloat()); break;
+            case Value::Kind::Bool: local->SetBool(key, value.AsBool()); break;
+            case Value::Kind::Text: local->SetString(key, *value.Text()); break;
+            default: break;
+        }
+    }
     local->Save();
     VorlaPlayerPrefs::MarkResolved();
     TellOfUpdate();
 }
 
 void ICloudProfileManager::OnFrame() {
-    if (!m_hasGameStarted) return;
-    Poll();
-    const bool isToSettle = m_pendingSide == Side::Cloud || m_pendingSide == Side::Ask;
-    if (!isToSettle || m_paused || VorlaPlayerPrefs::IsHeld() || !IsSaveLoaded()) return;
-    const bool isToAsk = std::exchange(m_pendingSide, Side::Here) == Side::Ask;
-    VorlaSaveManager::SettleConflict(isToAsk ? ConflictResolution::Prompt : ConflictResolution::TakeServer,
-                                     Store().GetString(k_save));
+    if (m_hasGameStarted) Poll();
+}
+
+void ICloudProfileManager::Look() {
+    if (!m_isDeleting && !m_syncInProgress) Exchange();
+}
+
+void ICloudProfileManager::Settle() {
+    const auto choice = std::exchange(m_postponed, std::nullopt);
+    if (!choice) return;
+    VorlaSaveManager::SettleConflict(
+        *choice == SaveChoice::Ask ? ConflictResolution::Prompt : ConflictResolution::TakeServer,
+        Store().GetString(k_save));
 }
 
 void ICloudProfileManager::ServerProfileLoaded() {
@@ -271,12 +333,15 @@ void ICloudProfileManager::ServerProfileLoaded() {
 // --- To the cloud
 
 void ICloudProfileManager::Sync() {
-    if (m_paused || m_isDeleting || VorlaPlayerPrefs::IsHeld() || VorlaPlayerPrefs::ConflictInProgress()) return;
+    if (m_paused || m_isDeleting || VorlaPlayerPrefs::IsHeld()) return;
+    NoteProgress();
+    if (VorlaPlayerPrefs::ConflictInProgress()) return;
     if (!m_initialSyncComplete) {  // until now nobody could be reached
         if (!std::exchange(m_syncInProgress, true)) Store().Synchronise([this](bool) { m_syncInProgress = false; });
         return;
     }
     if (Prefs* local = VorlaPlayerPrefs::LocalPrefs()) local->Save();  // none at the very end
+    TakeLocalSave();  // as it is now, with the preferences of now
     Push();  // also while an exchange runs: should the game end now, the last one takes it along
     m_isSyncWanted = m_syncInProgress;
     if (std::exchange(m_syncInProgress, true)) return;
@@ -288,6 +353,21 @@ void ICloudProfileManager::Sync() {
     });
 }
 
+// When the player last achieved something here, and what the cloud is about to have had. It is kept here first:
+// else what we sent ourselves might come back as somebody else's.
+void ICloudProfileManager::NoteProgress() {
+    Prefs* local = VorlaPlayerPrefs::LocalPrefs();
+    if (!local || !IsSaveLoaded()) return;  // none at the very end
+    const std::string mark = Here()->mark;
+    if (mark != local->GetString(k_noted)) {
+        local->SetString(k_noted, mark);
+        local->SetString(k_timeStamp, FormatDouble(UtcNow().ToUnixSeconds()));
+    }
+    if (!m_initialSyncComplete || VorlaPlayerPrefs::ConflictInProgress()) return;
+    local->SetString(k_history, WithMark(Store().GetString(k_history), mark));
+    for (const char* key : {k_timeStamp, k_history}) m_profile[key] = local->GetString(key);
+}
+
 void ICloudProfileManager::Push() {
     CloudStore& store = Store();
     if (const auto& user = store.ActiveUser())
@@ -295,11 +375,8 @@ void ICloudProfileManager::Push() {
     else
         VorlaLoggingController::LogError("CLOUDPREFS WriteToCloud No active user!");
     m_profile["device"] = VorlaCore::VendorIdentifier();
-    m_profile["timeStamp"] = FormatDouble(UtcNow().ToUnixSeconds());  // asking the file would wait for the disk
     m_profile["saveId"] = m_saveId;
-    m_profile[k_phone] = PhoneName();
     m_profile[k_game] = VorlaCore::GetBundleVersion();
-    m_profile[k_hasSeen + PhoneName()] = MarkOf(GetString(k_save, ""), [this](const char* key) { return GetInt(key, 0); });
     m_version = std::max({m_version, store.GetInt(k_version), 0});
     m_version = m_version == INT32_MAX ? 1 : m_version + 1;  // or others would take ours for an old one
     m_profile[k_version] = m_version;

@@ -1,38 +1,36 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "foundation/VorlaSingleton.h"
 #include "phone/CloudStore.h"
 #include "platform/backend/BackendProfile.h"
+#include "platform/save/WhichSave.h"
 
 // The player's profile in the phone's cloud: a mirror of the preferences, and
 // the save as text under "dat". It follows the player to other phones.
 //
-// A copy of it in memory answers the preferences; Sync hands that to the cloud,
-// with a version that counts up and the phone's name. So at the start, and
-// whenever the cloud has news, one decision is made for preferences and save
-// together:
-//
-//   the cloud has nothing new, or we wrote it          what is here counts
-//   newer, and it had all that is here before          what is there counts
-//   newer, and here is something that it never had     the player chooses, once the game is up
-//   newer, but a newer version of the game wrote it,
-//   which this one can't read                          nothing is taken or sent
-//
-// What is taken from the cloud reaches the files of save and preferences
-// together. Until a choice is made nothing is sent.
+// A copy of it in memory answers the preferences; Sync hands that to the cloud. At the start, and whenever the
+// cloud has news, WhichSave decides for preferences and save together. What it takes from the cloud reaches
+// both files at once. Once the game is up, it says when there is a moment for that or for asking the player:
+// Settle. Until then nothing is sent, nor over what a newer version of the game wrote and this one can't read.
 class ICloudProfileManager : public VorlaSingleton<ICloudProfileManager>, public BackendProfile {
 public:
     Multicast<bool> Synchronised;  // whether the cloud has what is here
-    std::function<bool(const std::string&)> m_canReadSave;  // the game's, since no save is loaded yet
+    // The game's: whether the player would miss that save; none when it can't be read.
+    std::function<std::optional<bool>(const std::string& save)> m_hasProgress;
     bool m_beginsAnew = false;  // what the cloud has is forgotten, too
 
     void Initialize();  // the first exchange; m_isProfileAvailable follows, unless nobody can be reached
     bool IsAnswered() const { return m_isProfileAvailable || m_isUnreachable; }
     bool CanUseCloudSave() const;
+    void Look();  // whether another phone has left something; it is heard of like all news
+    void CopyCloudToLocalPrefs(bool clearLocal);  // under their own keys, and nothing of the save
+    Multicast<> NewsCame;  // another save counts, or the player must choose
+    void Settle();         // does nothing without such news
     // Ends the game, whose data are gone with its end: DeletedAccount.h. Where the cloud can't be
     // emptied nothing is deleted here either.
     void DeleteCloudAndLocalData(std::function<void()> onFailure = {});
@@ -59,8 +57,6 @@ public:
     void OnDisable() override;
 
 private:
-    enum class Side { Here, Cloud, Ask, Neither };
-
     CloudStore& Store() const;
     const Value* Find(const std::string& key) const;
 
@@ -68,13 +64,19 @@ private:
     void OnDataChanged(CloudChange change);
     void InitialSync();
     void TakeSnapshot();
-    Side ChooseSide() const;
+    SaveChoice Choose() const;
+    std::optional<SaveCopy> Here() const;
+    std::optional<SaveCopy> Cloud() const;
+    bool IsCloudWhole() const;
     bool CanReadCloud() const;
-    std::string MarkOfCloud() const;
+    void Postpone(SaveChoice choice);
     void TakeCloudFiles();
     void TakeLocalCopy();
+    void MirrorPreferences();
+    void TakeLocalSave();
 
     void CopyServerToLocal(const Value& profile, bool clearLocal) override;
+    void NoteProgress();
     void Push();
     void ServerProfileLoaded() override;
     Routine EmptyCloud(std::function<void()> onFailure);
@@ -83,5 +85,5 @@ private:
     bool m_isUnreachable = false;
     bool m_initialSyncComplete = false, m_hasGameStarted = false, m_isDeleting = false;
     bool m_syncInProgress = false, m_isSyncWanted = false;
-    Side m_pendingSide = Side::Here;  // to be settled once the game is up
+    std::optional<SaveChoice> m_postponed;  // the cloud's counts, or the player must choose
 };

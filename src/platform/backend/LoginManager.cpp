@@ -15,6 +15,8 @@
 #include "platform/save/VorlaSaveManager.h"
 #include "platform/social/GPGSProvider.h"
 #include "platform/social/VorlaSocial.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(Brakkon2LoginManager)
 
@@ -245,13 +247,19 @@ void LoginManager::OnAssociateSuccess(ESocialProvider provider, const Value& res
 
 // --- What the server refuses. Nobody plays past the first two: their dialogs come back.
 
+void LoginManager::AskForUpgrade() {
+    UIConfirmPopupData data(LocalisationKeys::SYSTEM_APP_UPGRADE_REQUIRED_TITLE,
+                            LocalisationKeys::SYSTEM_APP_UPGRADE_REQUIRED_MESSAGE, [] {
+                                VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
+                                AskForUpgrade();
+                            });
+    data.m_confirmButtonText = LocalisationKeys::BUTTON_GO_TO_PLAY_STORE;
+    ShowMessage(std::move(data));
+}
+
 void LoginManager::OnUpgradeRequired() {
-    ShowDialog("SYSTEM_APP_UPGRADE_REQUIRED_TITLE", VorlaCore::Localise("SYSTEM_APP_UPGRADE_REQUIRED_MESSAGE"),
-               "BUTTON_GO_TO_PLAY_STORE", nullptr, [self = Ref<LoginManager>(this)](bool) {
-                   VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
-                   if (self) self->OnUpgradeRequired();
-               });
     m_upgradeRequired = true;
+    VorlaScreenManager::WhenInMenu(&AskForUpgrade);
 }
 
 void LoginManager::OnRegionUnsupported() {

@@ -41,6 +41,9 @@ public:
     static std::optional<bool> IsSocialEnabled();  // none: the player hasn't decided yet
     static void SetIsSocialEnabled(std::optional<bool> isEnabled);
 
+    // Leads to the store, again and again: this version is too old to play on.
+    static void AskForUpgrade();
+
     // By whoever's id; without a picture it calls with none.
     void FetchFacebookProfilePicture(const std::string& id,
                                      const std::function<void(std::shared_ptr<Texture>)>& onComplete);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Files.h"
-#include "engine/device/HostInfo.h"
+#include "engine/device/Device.h"
 #include "phone/Phone.h"
 #include "phone/RemoteValues.h"
 #include "platform/core/AppSettings.h"
@@ -78,18 +78,29 @@ float VorlaCampaigns::NextRefreshTime() const {
 void VorlaCampaigns::FirebaseFetchCampaigns() {
     m_lastFetchTime = GetWorld().Time().real;
     auto& values = GetWorld().Service<Phone>().Get<RemoteValues>();
-    const auto onActive = [self = Ref<VorlaCampaigns>(this)] {
-        if (self) self->m_updateCampaigns = true;
-    };
+    const Ref<VorlaCampaigns> self(this);
     values.Fetch(
-        [&values, onActive](bool isDone) {
+        [&values, self](bool isDone) {
             CampaignLog::InfoLog(isDone ? "Remote values fetched" : "Remote values can't be fetched");
-            if (isDone) values.Activate(onActive);  // the new ids count only after that
+            if (!self) return;
+            if (!isDone) return self->TryAgainOnceOnline();
+            values.Activate([self] {  // the new ids count only after that
+                if (self) self->m_updateCampaigns = true;
+            });
         },
         k_fetchCacheExpiry);
 }
 
 // --- One round
+
+// An inbox would stay empty for an hour because the network came late.
+void VorlaCampaigns::TryAgainOnceOnline() {
+    Device& device = GetWorld().Service<Device>();
+    if (device.IsOnline()) return;
+    device.OnceOnline([self = Ref<VorlaCampaigns>(this)] {
+        if (self && !self->m_isOver) self->FirebaseFetchCampaigns();
+    });
+}
 
 std::vector<std::string> VorlaCampaigns::GetFirebaseCampaignIds() const {
     std::vector<std::string> ids;

@@ -90,6 +90,7 @@ private:
     Routine CampaignRefresh();
     void StartRefreshing();
     void FirebaseFetchCampaigns();
+    void TryAgainOnceOnline();
     std::vector<std::string> GetFirebaseCampaignIds() const;
     void ParseCampaigns();
     void RequestCampaignsFromServer(const std::vector<std::string>& campaignIds);

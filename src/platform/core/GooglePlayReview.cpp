@@ -14,10 +14,23 @@ void GooglePlayReview::ShowGoogleInAppReview(std::function<void(bool)> onComplet
 }
 
 Routine GooglePlayReview::Show(std::function<void(bool)> onComplete) {
+    auto& reviewManager = GetWorld().Service<Phone>().Get<StoreReview>();
     // Shared with the phone, which may answer after this has ended.
-    const auto error = std::make_shared<std::optional<std::string>>();
-    GetWorld().Service<Phone>().Get<StoreReview>().Request([error](const std::string& answer) { *error = answer; });
-    co_await Until([&] { return error->has_value(); });
-    if (!(*error)->empty()) VorlaCore::Log("VorlaCore[GooglePlayReview] Request Error: " + **error);
-    onComplete((*error)->empty());
+    const auto answer = std::make_shared<std::optional<StoreReview::Answer>>();
+    const StoreReview::OnAnswer keep = [answer](const StoreReview::Answer& given) { *answer = given; };
+    const auto isAnswered = [&] { return answer->has_value(); };
+
+    reviewManager.Request(keep);
+    co_await Until(isAnswered);
+    const StoreReview::Answer request = *std::exchange(*answer, std::nullopt);
+    if (!request.error.empty()) {
+        VorlaCore::Log("VorlaCore[GooglePlayReview] Request Error: " + request.error);
+        onComplete(false);
+        co_return;
+    }
+    reviewManager.Launch(request.ticket, keep);
+    co_await Until(isAnswered);
+    const std::string& error = (*answer)->error;
+    if (!error.empty()) VorlaCore::Log("VorlaCore[GooglePlayReview] Launch Error: " + error);
+    onComplete(error.empty());
 }

@@ -98,7 +98,8 @@ std::string FileName(const std::string& path) {
 
 }  // namespace
 
-Prefs::Prefs(const std::string& name, bool saveOnEverySet) : m_path(BuildPath(name)), m_saveOnEverySet(saveOnEverySet) {
+Prefs::Prefs(const std::string& name, bool saveOnEverySet)
+    : m_name(name), m_path(BuildPath(name)), m_saveOnEverySet(saveOnEverySet) {
     Load();
 }
 
@@ -152,6 +153,7 @@ void Prefs::Clear() {
 
 void Prefs::Copy(const Prefs& other) {
     m_entries = other.m_entries;
+    m_isDamaged = other.m_isDamaged;
     Changed();
 }
 
@@ -176,13 +178,19 @@ void Prefs::Save(bool force) {
 
 NewFile Prefs::TakeForWriting() {
     m_isDirty = false;
-    return {.path = m_path, .content = ToString(), .access = FileAccess::OwnerOnly};
+    return {.path = m_path, .content = ToString(), .access = FileAccess::OwnerOnly, .old = BuildPath(PreviousName())};
+}
+
+std::unique_ptr<Prefs> Prefs::Previous() const {
+    if (!std::filesystem::exists(BuildPath(PreviousName()))) return nullptr;
+    auto previous = std::make_unique<Prefs>(PreviousName(), false);
+    return previous->IsDamaged() ? nullptr : std::move(previous);
 }
 
 std::string Prefs::MarkOfTogether() { return VorlaCore::GetGameStorageDirectory() + "replacing"; }
 
 void Prefs::Load() {
-    m_isDirty = false;
+    m_isDirty = m_isDamaged = false;
     m_entries.clear();
     const auto text = ReadFile(m_path);
     if (!text) {
@@ -201,6 +209,7 @@ void Prefs::Load() {
         VorlaCore::Log("Prefs: successfully loaded prefs database '" + FileName(m_path) + "' with " +
                        std::to_string(count) + " entries.");
     } catch (const std::exception& error) {
+        m_isDamaged = true;
         m_entries.clear();
         VorlaCore::Log("Prefs: '" + FileName(m_path) + "' parse error! " + error.what());
         // Put aside before the next save replaces it: money may still be rescued by hand.

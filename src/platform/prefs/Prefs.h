@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <string>
 
 #include "engine/base/Files.h"
@@ -42,7 +43,9 @@ public:
     void Copy(const Prefs& other);
 
     void Save(bool force = false);
-    NewFile TakeForWriting();             // for whoever writes it together with another file
+    NewFile TakeForWriting();  // for whoever writes it together with another file; the one before is kept then
+    std::unique_ptr<Prefs> Previous() const;  // that one; none when it can't be read
+    bool IsDamaged() const { return m_isDamaged; }  // there was a file, but it couldn't be read
     static std::string MarkOfTogether();  // while the player's files are being replaced
     void Load();
     bool Dirty() const { return m_isDirty; }
@@ -58,12 +61,13 @@ public:
 
 private:
     std::string DamagedCopy() const { return m_path + ".damaged"; }
+    std::string PreviousName() const { return m_name + "_previous"; }
     Value Find(const std::string& key, const Value& def) const;
     void SetValue(const std::string& key, Value value);
     void Changed();
 
-    std::string m_path;
+    std::string m_name, m_path;
     std::map<std::string, Value> m_entries;
-    bool m_isDirty = false;
+    bool m_isDirty = false, m_isDamaged = false;
     bool m_saveOnEverySet;
 };

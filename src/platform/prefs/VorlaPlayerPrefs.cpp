@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/core/VorlaCore.h"
+#include "platform/save/VorlaSaveManager.h"
 
 COMPONENT(VorlaPlayerPrefs)
 
@@ -15,6 +16,7 @@ void Log(const std::string& message) {
 void VorlaPlayerPrefs::OnWake() {
     FinishTogether(Prefs::MarkOfTogether());
     g_state->local = std::make_unique<Prefs>("user", false);
+    VorlaSaveManager::StepBackIfDamaged(*g_state->local);
     StartRoutine(SaveChanges());
     g_state->requestCloudPrefsInstance();
     const auto provider = g_state->provider;
@@ -24,16 +26,18 @@ void VorlaPlayerPrefs::OnWake() {
 Routine VorlaPlayerPrefs::SaveChanges() {
     while (true) {
         co_await FrameEnd();
-        if (g_state->local->Dirty()) g_state->local->Save();
+        if (g_state->local->Dirty() && !IsHeld()) g_state->local->Save();
     }
 }
 
 void VorlaPlayerPrefs::OnPause(bool isPaused) {
-    if (isPaused) g_state->local->Save(true);
+    if (isPaused && !IsHeld()) g_state->local->Save(true);
 }
 
 // A closed window ends the game without a pause, perhaps in the middle of a race.
-void VorlaPlayerPrefs::OnQuit() { g_state->local->Save(true); }
+void VorlaPlayerPrefs::OnQuit() {
+    if (!IsHeld()) g_state->local->Save(true);
+}
 
 Prefs* VorlaPlayerPrefs::LocalPrefs() {
     return Get() ? g_state->local.get() : nullptr;

@@ -28,6 +28,8 @@ struct VorlaSaveRoot : VorlaSave {
     bool _resolved = false;
     std::optional<std::string> _deviceId;  // the vendor id of the device that saved last
     FIELDS_AFTER(VorlaSave, _version, _force, _resolved, _deviceId)
+
+    ValueMap m_unknown;  // what a newer version has written there, carried along
 };
 
 // The members of one record type, as the dictionary form has them: its own

@@ -6,6 +6,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
+#include "engine/base/UnknownWords.h"
 #include "engine/device/Ids.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
@@ -22,7 +23,7 @@ std::string TemporaryFile(const std::string& folder, const std::string& name) {
     return folder + "/" + name + "_temp.dat";
 }
 
-// The save before the last one, for the day on which that can't be read.
+// The save before the last one.
 std::string PreviousFile(const std::string& folder, const std::string& name) {
     return folder + "/" + name + "_previous.dat";
 }
@@ -30,6 +31,20 @@ std::string PreviousFile(const std::string& folder, const std::string& name) {
 bool HasContent(const std::string& path) {
     std::error_code none;
     return fs::is_regular_file(path, none) && fs::file_size(path, none) > 0;
+}
+
+bool IsRecord(const std::string& text) {
+    try {
+        return ParseJson(text).IsMap();
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+// Before the next save replaces it: the player's progress may still be rescued by hand.
+void PutAside(const std::string& file) {
+    std::error_code ignored;
+    fs::copy_file(file, file + ".damaged", fs::copy_options::overwrite_existing, ignored);
 }
 
 // The twin takes the place of a save file that is gone or empty: the last save
@@ -82,6 +97,8 @@ void VorlaSaveManager::OnFrame() {
         processing.swap(m_actions);
     }
     for (const auto& action : processing) Guarded("VorlaSaveManager", this, action);
+    const bool isSaved = *g_state->isSaved;
+    if (std::exchange(g_state->wasSaved, isSaved) && !isSaved) g_state->saveFailed();
 }
 
 // --- The record as text
@@ -90,11 +107,16 @@ VorlaSaveManager::Record VorlaSaveManager::FromJson(const std::string& text) con
     Record record = NewRoot();
     const Value value = ParseJson(text);
     if (!value.IsMap()) throw std::runtime_error("it is no JSON object");
-    WriteValue(RootType(), record.get(), value);
+    record->m_unknown = WriteKnown(RootType(), record.get(), value);
     return record;
 }
 
-std::string VorlaSaveManager::CurrentAsJson() { return ToJson(ReadValue(*g_state->rootType, g_state->current.get())); }
+std::string VorlaSaveManager::CurrentAsJson() {
+    const State& state = *g_state;
+    Value value = ReadValue(*state.rootType, state.current.get());
+    AddUnknown(*state.rootType, value, state.current->m_unknown);
+    return ToJson(value);
+}
 
 // --- Loading
 
@@ -104,52 +126,50 @@ bool VorlaSaveManager::LoadSave(const std::string& name) {
     state.localName = name;
     FinishTogether(Prefs::MarkOfTogether());
 
-    Record cloud, local;
+    // While the player hasn't chosen, or the cloud isn't ours to judge, the preferences are this phone's, too.
+    const Record cloud = VorlaPlayerPrefs::ConflictInProgress() ? nullptr : manager.ReadCloudCopy();
+    const Record local = manager.ReadFiles(name);
+    const auto copy = [](const Record& record) {
+        return record ? std::optional(SaveCopy{.version = record->_version}) : std::nullopt;
+    };
+    const Record& counts = WhichSave(copy(local), copy(cloud)) == SaveChoice::Here ? local : cloud;
+    state.current = counts ? counts : manager.NewRoot();
+    return true;
+}
+
+VorlaSaveManager::Record VorlaSaveManager::ReadCloudCopy() const {
+    auto* profile = VorlaPlayerPrefs::CloudPrefsInstance();
+    const std::string text = profile ? profile->GetString(k_cloudKey, "") : "";
+    Record record;
     try {
-        auto* profile = VorlaPlayerPrefs::CloudPrefsInstance();
-        const std::string text = profile ? profile->GetString(k_cloudKey, "") : "";
-        if (!text.empty()) cloud = manager.FromJson(text);
+        if (!text.empty()) record = FromJson(text);
     } catch (const std::exception& error) {
         LogError(std::string("No Cloud Save Data found! ") + error.what());
     }
+    return record;
+}
 
-    const std::string saveFile = SaveFile(state.localSavePath, name);
-    if (const auto error = Recover(saveFile, TemporaryFile(state.localSavePath, name))) {
-        VorlaLoggingController::LogError(*error);
-    }
-    for (const std::string& file : {saveFile, TemporaryFile(state.localSavePath, name),
-                                    PreviousFile(state.localSavePath, name)}) {
-        if (local || !HasContent(file)) continue;
+VorlaSaveManager::Record VorlaSaveManager::ReadFiles(const std::string& name) const {
+    const std::string& folder = g_state->localSavePath;
+    for (const std::string& file : {SaveFile(folder, name), PreviousFile(folder, name)}) {
+        if (!HasContent(file)) continue;
         try {
-            local = manager.FromJson(ReadFile(file).value_or(""));
+            return FromJson(ReadFile(file).value_or(""));
         } catch (const std::exception& error) {
             LogError("'" + file + "' is damaged: " + error.what());
-            // Put aside before the next save replaces it: the player's progress may still be rescued by hand.
-            std::error_code ignored;
-            fs::copy_file(file, file + ".damaged", fs::copy_options::overwrite_existing, ignored);
+            PutAside(file);
         }
     }
-    if (!local) LogError("No Local Save Data found!");
-
-    // The cloud's copy stands in for a lost file only: what shall come from there is in the file already.
-    state.current = local ? local : cloud ? cloud : manager.NewRoot();
-    return true;
+    LogError("No Local Save Data found!");
+    return nullptr;
 }
 
 bool VorlaSaveManager::LoadCloudCopy() {
     State& state = *g_state;
-    auto* profile = VorlaPlayerPrefs::CloudPrefsInstance();
-    const std::string text = profile ? profile->GetString(k_cloudKey, "") : "";
-    try {
-        if (!text.empty()) {
-            state.current = Instance()->FromJson(text);
-            return true;
-        }
-    } catch (const std::exception& error) {
-        LogError(std::string("The cloud's copy of the save can't be read: ") + error.what());
-    }
+    const Record cloud = Instance()->ReadCloudCopy();
+    if (cloud) state.current = cloud;
     if (!state.current) state.current = Instance()->NewRoot();
-    return false;
+    return cloud != nullptr;
 }
 
 void VorlaSaveManager::ResetLocal(const std::string& name, bool loadFromCloudCopy) {
@@ -161,10 +181,29 @@ void VorlaSaveManager::ResetLocal(const std::string& name, bool loadFromCloudCop
 std::string VorlaSaveManager::LocalCopy(const std::string& name) {
     if (g_state->current) return CurrentAsJson();
     const std::string folder = VorlaCore::GetPictureStorageDirectory();
-    for (const std::string& file : {SaveFile(folder, name), TemporaryFile(folder, name)}) {
-        if (HasContent(file)) return ReadFile(file).value_or("");
+    for (const std::string& file : {SaveFile(folder, name), PreviousFile(folder, name)}) {
+        const std::string text = HasContent(file) ? ReadFile(file).value_or("") : "";
+        if (IsRecord(text)) return text;
     }
     return {};
+}
+
+// Money with another day's progress would buy things twice, or not at all.
+void VorlaSaveManager::StepBackIfDamaged(Prefs& preferences) {
+    const std::string folder = VorlaCore::GetPictureStorageDirectory();
+    const std::string saveFile = SaveFile(folder, k_saveName);
+    const bool isSaveDamaged = fs::exists(saveFile) && !IsRecord(ReadFile(saveFile).value_or(""));
+    if (!isSaveDamaged && !preferences.IsDamaged()) return;
+
+    const std::string save = ReadFile(PreviousFile(folder, k_saveName)).value_or("");
+    const auto before = preferences.Previous();
+    if (!IsRecord(save) || !before) return;  // then each does what it can by itself
+    LogError("The last save can't be read; the one before takes its place");
+    if (isSaveDamaged) PutAside(saveFile);
+    preferences.Copy(*before);
+    NewFile user = preferences.TakeForWriting();
+    user.old.clear();
+    WriteTogether(Prefs::MarkOfTogether(), {{.path = saveFile, .content = save}, user});
 }
 
 void VorlaSaveManager::ReplaceLocal(const std::string& name, const std::string& text) {
@@ -185,6 +224,8 @@ void VorlaSaveManager::StampDevice() {
     if (g_state->current->_deviceId != id) g_state->current->_deviceId = id;
 }
 
+void VorlaSaveManager::Serialize() { SerializeToDictionary(g_state->currentMap, *g_state->current, *g_state->table); }
+
 void VorlaSaveManager::SaveLocal(const std::string& name) {
     State& state = *g_state;
     if (!state.current) return;
@@ -193,7 +234,7 @@ void VorlaSaveManager::SaveLocal(const std::string& name) {
     ++state.current->_version;
     state.current->PreSave();
     StampDevice();
-    SerializeToDictionary(state.currentMap, *state.current, *state.table);
+    Serialize();
     WriteSaveFiles();
     SaveCloudCopy();
 }
@@ -207,7 +248,9 @@ void VorlaSaveManager::WriteSaveFiles() {
                                 .beside = TemporaryFile(state.localSavePath, state.localName),
                                 .old = PreviousFile(state.localSavePath, state.localName)}};
     if (VorlaPlayerPrefs::Exists()) files.push_back(VorlaPlayerPrefs::LocalPrefs()->TakeForWriting());
-    WriteLater(saveFile, [mark = Prefs::MarkOfTogether(), files = std::move(files)] { WriteTogether(mark, files); });
+    WriteLater(saveFile, [mark = Prefs::MarkOfTogether(), files = std::move(files), isSaved = state.isSaved] {
+        *isSaved = WriteTogether(mark, files);
+    });
 }
 
 void VorlaSaveManager::SaveCloudCopy() {
@@ -222,7 +265,7 @@ void VorlaSaveManager::SaveLocalAsync(const std::string& name) {
     if (state.isBackgroundRunning || !state.current) return;
     if (!name.empty()) state.localName = name;
     state.current->PreSave();
-    SerializeToDictionary(state.currentMap, *state.current, *state.table);
+    Serialize();
 }
 
 void VorlaSaveManager::SaveServer() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -9,16 +10,18 @@
 #include "foundation/VorlaSingleton.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSave.h"
+#include "platform/save/WhichSave.h"
 
 ENUM(ConflictResolution, Prompt, TakeServer, TakeLocal, Auto)  // Auto: the one saved more often
 
 // Keeps the root record: in the save file, as one JSON object, and as a copy in
-// the player's cloud profile. Which of the two counts is decided by the profile,
-// for the preferences and the save at once: what it takes from the cloud it puts
-// into the file. The file is always swapped in whole.
+// the player's cloud profile. WhichSave tells which of the two counts. The
+// profile asks it first, for the preferences and the save at once, and puts what
+// it takes from the cloud into the files.
 //
 // With each save the player's preferences are written, too, both or neither:
-// money stands in the one file, and what it buys in the other.
+// money stands in the one file, and what it buys in the other. The two before
+// them are kept for the day on which one of the new ones can't be read.
 //
 // The game derives its manager from VorlaSaveManagerOf<Save>. Everything here is
 // static and works on the one manager, which Create makes.
@@ -53,6 +56,7 @@ public:
 
     static Multicast<bool>& AsyncLoadComplete() { return g_state->asyncLoadComplete; }
     static Multicast<bool>& AsyncSaveComplete() { return g_state->asyncSaveComplete; }
+    static Multicast<>& SaveFailed() { return g_state->saveFailed; }  // the first time since one succeeded
     // The copy on the server: whether it was read, and whether it replaced the one here;
     // whether it was written, and the answer; both records, when the player must choose.
     static Multicast<bool, bool>& CloudLoadComplete() { return g_state->cloudLoadComplete; }
@@ -64,6 +68,7 @@ public:
     static void SetSerializerFormat(SerializerType type) { g_state->serializer = type; }
     static const std::string& LocalSavePath() { return g_state->localSavePath; }
     static void SetLocalSavePath(std::string folder) { g_state->localSavePath = std::move(folder); }
+    static void Serialize();                                             // the current record into CurrentMap
     static const ValueMap& CurrentMap() { return g_state->currentMap; }  // the dictionary form of the last save
 
     static void SaveCloudCopy();
@@ -93,15 +98,19 @@ public:
     };
     static void SetServer(Server server) { g_state->server = std::move(server); }
 
-    // --- For the cloud profile, which may come before this manager
+    // --- For preferences and cloud profile, which come before this manager
+    static constexpr const char* k_saveName = "save";
+    // Puts both files back to how they were before the last save, if one of them can't be read.
+    static void StepBackIfDamaged(Prefs& preferences);
     static std::string LocalCopy(const std::string& name);  // the save as text; empty when there is none
     static void ReplaceLocal(const std::string& name, const std::string& text);  // together with the preferences
-    static std::string ProgressMark(const std::string& text);  // the same for as long as nothing is achieved or lost
+    static SaveCopy Describe(const std::string& text);  // its version, and the mark of its progress
 
     // --- As cipher text: 8 bytes of salt, then AES-256. Whoever reads it needs the same key and
     // start vector. Until a key is set nothing is written or read.
     static std::optional<std::string> SaveEncrypted(const std::string& content, const std::string& salt);
     static std::optional<std::string> LoadEncrypted(const std::string& stream);
+    static const std::string& EncryptionKey() { return g_state->encryptionKey; }
     static void SetEncryptionKey(std::string key) { g_state->encryptionKey = std::move(key); }
     static const std::string& EncryptionIV() { return g_state->encryptionIV; }
     static void SetEncryptionIV(std::string vector) { g_state->encryptionIV = std::move(vector); }
@@ -132,6 +141,9 @@ private:
         std::string localName, localSavePath;
         bool isBackgroundRunning = false;
         Multicast<bool> asyncLoadComplete, asyncSaveComplete;
+        Multicast<> saveFailed;
+        std::shared_ptr<std::atomic<bool>> isSaved = std::make_shared<std::atomic<bool>>(true);  // as the writer says
+        bool wasSaved = true;
         Multicast<bool, bool> cloudLoadComplete;
         Multicast<bool, const Value&> cloudSaveComplete;
         Multicast<const Record&, const Record&> cloudConflict;
@@ -152,6 +164,8 @@ private:
     bool TakeOver(LocalRead read, const std::string& name);
 
     Record FromJson(const std::string& text) const;  // throws
+    Record ReadCloudCopy() const;                    // none when there is none, or none that can be read
+    Record ReadFiles(const std::string& name) const;  // likewise
     Record FromServer(const std::string& text) const;  // likewise; older servers have the dictionary form
     Routine Settle(Record server, ConflictResolution choice);
     static void TakeServer(const Record& server);

@@ -87,8 +87,11 @@ Routine VorlaSaveManager::Settle(Record server, ConflictResolution choice) {
 void VorlaSaveManager::TakeServer(const Record& server) {
     const SavedAsOne together;
     g_state->current = server;
-    server->_resolved = true;
-    if (VorlaPlayerPrefs::ConflictInProgress()) VorlaPlayerPrefs::ResolveConflictTakeCloudPrefs();
+    if (VorlaPlayerPrefs::ConflictInProgress()) {
+        VorlaPlayerPrefs::ResolveConflictTakeCloudPrefs();
+        LoadCloudCopy();  // the one beside them; it may have changed while the player was thinking
+    }
+    g_state->current->_resolved = true;
 }
 
 void VorlaSaveManager::TakeLocal(const Record& server) {
@@ -111,7 +114,7 @@ Value WithoutTimes(const Value& value) {
 
 }  // namespace
 
-std::string VorlaSaveManager::ProgressMark(const std::string& text) {
+SaveCopy VorlaSaveManager::Describe(const std::string& text) {
     try {
         const Value save = ParseJson(text);
         ValueMap progress;
@@ -119,7 +122,7 @@ std::string VorlaSaveManager::ProgressMark(const std::string& text) {
         for (const auto& [key, value] : *save.Map()) {
             if (!IsOwn(key)) progress[key] = WithoutTimes(value);
         }
-        return ToHex(Md5(ToJson(progress)));
+        return {.version = static_cast<uint32_t>(save["_version"].AsInt64()), .mark = ToHex(Md5(ToJson(progress)))};
     } catch (const std::exception&) {
         return {};
     }

@@ -8,33 +8,12 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/VorlaSaveManager.h"
+#include "platform/store/PaidPurchases.h"
 
 namespace {
 
 // Real seconds that a purchase may take. What the store asks the player meanwhile takes as long as it takes.
 constexpr double k_longestSilence = 30;
-
-// The transactions whose goods were given, the latest last. They stand beside the balances, so that
-// one can't be had without the other, whichever copy of them is the one that counts later.
-class GivenTransactions {
-public:
-    static bool Has(const std::string& id) { return (" " + Text() + " ").find(" " + id + " ") != std::string::npos; }
-    static void Add(const std::string& id) {
-        std::string text = Text();
-        // Only those that the store hasn't heard of yet matter, a few at most.
-        constexpr size_t k_longest = 2000;
-        if (text.size() > k_longest) text.erase(0, text.find(' ', text.size() - k_longest) + 1);
-        VorlaPlayerPrefs::SetString(k_key, text.empty() ? id : text + " " + id);
-    }
-    static bool IsOnDisk(const std::string& id) {
-        FinishWriting();
-        return ReadFile(Prefs::BuildPath("user")).value_or("").find(id) != std::string::npos;
-    }
-
-private:
-    static constexpr const char* k_key = "StoreTransactions";
-    static std::string Text() { return VorlaPlayerPrefs::GetString(k_key); }
-};
 
 // "€1,99" -> "€", "1,99 €" -> " €"; the fallback where the price is only a number.
 std::string SymbolOf(const std::string& price, const std::string& fallback) {
@@ -92,20 +71,22 @@ void PurchasingFrameworkStrategy::RequestProducts(bool force) {
 
 Routine PurchasingFrameworkStrategy::GiveUpOnList(int request) {
     co_await RealSeconds(VorlaStore::k_fProductListWaitTime);
-    if (m_isConnecting && request == m_numRequests) ProductListRequestFailed();
+    if (m_isConnecting && request == m_numRequests) ProductListRequestFailed("no answer");
 }
 
 void PurchasingFrameworkStrategy::OnInitialized(PurchaseStore* store, PurchaseExtensions* extensions) {
     m_controller = store;
     m_extensions = extensions;
-    if (!store || !extensions) return ProductListRequestFailed();
+    if (!store || !extensions) return ProductListRequestFailed("no store");
 
     for (const StoreItem& item : store->Items()) TakeOver(item);
     extensions->SetAppleDeferredListener(HearOfDeferred());
     m_isConnecting = false;
+    const bool isRestoring = IsRestoringPurchases;  // a purchase that begins now ends that
     m_storeParent->StoreSetup();
     WaitingForProductList = false;
     HasProductList = true;
+    if (isRestoring) m_storeParent->StartRoutine(RestoreTransactionsFinished());
 }
 
 void PurchasingFrameworkStrategy::TakeOver(const StoreItem& item) {
@@ -125,19 +106,21 @@ void PurchasingFrameworkStrategy::TakeOver(const StoreItem& item) {
     product->m_sFormattedPrice = words.priceText;
     product->m_sCurrencySymbol = SymbolOf(words.priceText, words.currencyCode);
     product->m_bHasBeenPurchased = item.isOwned;
+    product->m_bIsPaymentPending = item.isAwaitingPayment;
     m_storeParent->ProductSetup(item.id);
 }
 
 void PurchasingFrameworkStrategy::OnInitializeFailed(PurchaseFailure reason) {
     LogError("VorlaStore[Shopwire]: Initialize Failed error = " + EnumName(reason));
-    ProductListRequestFailed();
+    ProductListRequestFailed(EnumName(reason));
 }
 
-void PurchasingFrameworkStrategy::ProductListRequestFailed() {
+void PurchasingFrameworkStrategy::ProductListRequestFailed(const std::string& reason) {
     VorlaCore::Log("VorlaStore: ProductListRequestFailed");
     m_isConnecting = false;
     m_storeParent->StoreSetupFailed();
     WaitingForProductList = false;
+    if (IsRestoringPurchases) RestoreTransactionsFailed(reason);
 }
 
 void PurchasingFrameworkStrategy::FinishPendingTransactions() {
@@ -157,6 +140,28 @@ std::string PurchasingFrameworkStrategy::CurrencyCode() {
     if (m_sCurrencyCode.empty() && !m_storeProducts.IsEmpty())
         m_sCurrencyCode = m_storeProducts.begin()->second->m_sCurrencyCode;
     return m_sCurrencyCode;
+}
+
+// --- What was bought on another phone, or before a reset
+
+// The store says what is owned whenever it is set up, so it is asked once more.
+void PurchasingFrameworkStrategy::RestorePurchases() {
+    IsRestoringPurchases = true;
+    m_storeParent->RestoreStarted();
+    RequestProducts(false);
+}
+
+Routine PurchasingFrameworkStrategy::RestoreTransactionsFinished() {
+    co_await NextFrame();  // what is paid, but not given yet, comes first
+    VorlaCore::Log("VorlaStore: RestoreTransactionsFinished");
+    IsRestoringPurchases = false;
+    m_storeParent->RestoreFinished();
+}
+
+void PurchasingFrameworkStrategy::RestoreTransactionsFailed(const std::string& reason) {
+    VorlaCore::Log("VorlaStore: RestoreTransactionsFailed: " + reason);
+    IsRestoringPurchases = false;
+    m_storeParent->RestoreFailed();
 }
 
 // --- Buying
@@ -198,23 +203,29 @@ void PurchasingFrameworkStrategy::EndWaitingFor(const std::string& productId) {
 PurchaseExtensions::OnDeferred PurchasingFrameworkStrategy::HearOfDeferred() {
     return [this, store = Ref<VorlaStore>(m_storeParent)](const std::string& id) {
         if (!store) return;  // nor is this one
+        SetPaymentPending(id, true);
         EndWaitingFor(id);
         store->PurchaseDeferred(id);
     };
 }
 
+void PurchasingFrameworkStrategy::SetPaymentPending(const std::string& productId, bool isPending) {
+    if (VorlaStore::Product* product = GetProduct(productId)) product->m_bIsPaymentPending = isPending;
+}
+
 PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {
+    SetPaymentPending(item.id, item.isAwaitingPayment);
     if (TheHost().isAndroid && m_extensions && m_extensions->IsDeferred(item)) {
         EndWaitingFor(item.id);
         return PurchaseAnswer::Pending;
     }
-    if (!GivenTransactions::Has(item.transactionId)) {
+    if (!PaidPurchases::Has(item.transactionId)) {
         const SavedAsOne together;
         Give(item);
-        GivenTransactions::Add(item.transactionId);
+        PaidPurchases::Add(item.transactionId, item.id);
     }
     EndWaitingFor(item.id);
-    if (GivenTransactions::IsOnDisk(item.transactionId)) return PurchaseAnswer::Complete;
+    if (PaidPurchases::IsOnDisk(item.transactionId)) return PurchaseAnswer::Complete;
     LogError("VorlaStore: the purchase " + item.transactionId + " isn't saved yet; the store keeps it until it is");
     return PurchaseAnswer::Pending;
 }
@@ -229,7 +240,9 @@ void PurchasingFrameworkStrategy::Give(const StoreItem& item) {
 
 void PurchasingFrameworkStrategy::OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason) {
     Log("Purchase Failed error = {0}", {EnumName(reason)});
-    if (IsWaitingForPurchaseToComplete && item.id != m_purchase) return;  // one that was given up long ago
+    SetPaymentPending(item.id, item.isAwaitingPayment);
+    // Nobody waits for a parent's no, or for one that was given up long ago.
+    if (!IsWaitingForPurchaseToComplete || item.id != m_purchase) return;
     if (reason != PurchaseFailure::UserCancelled) return Fail(item.id, reason);
     VorlaCore::Log("VorlaStore: PurchaseCancelled: " + EnumName(reason));
     EndWaitingFor(item.id);

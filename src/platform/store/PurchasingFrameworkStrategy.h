@@ -38,7 +38,7 @@ public:
     void Init(const VorlaStore::StoreConfiguration& configuration) override;
     void Destroy() override {}
     bool StartPurchase(const std::string& productId) override;
-    void RestorePurchases() override {}  // the store says what is owned whenever it is set up
+    void RestorePurchases() override;
     void FinishPendingTransactions() override;
     void FinalisePendingPurchase(const std::string&) override { IsWaitingForPurchaseToComplete = false; }
     void RequestProducts(bool force) override;
@@ -47,8 +47,11 @@ public:
 private:
     void OnInitialized(PurchaseStore* store, PurchaseExtensions* extensions);
     void TakeOver(const StoreItem& item);
+    void SetPaymentPending(const std::string& productId, bool isPending);
     void OnInitializeFailed(PurchaseFailure reason);
-    void ProductListRequestFailed();
+    void ProductListRequestFailed(const std::string& reason);
+    Routine RestoreTransactionsFinished();
+    void RestoreTransactionsFailed(const std::string& reason);
     PurchaseAnswer OnPurchase(const StoreItem& item);
     void Give(const StoreItem& item);
     void OnPurchaseFailed(const StoreItem& item, PurchaseFailure reason);

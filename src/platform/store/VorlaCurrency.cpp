@@ -1,5 +1,8 @@
 #include "platform/store/VorlaCurrency.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "engine/base/TextForms.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -70,7 +73,8 @@ void VorlaCurrency::SetCurrencySpendContext(std::string itemType, std::string it
 bool VorlaCurrency::CurrencyAddToBalance(std::string_view name, int32_t amount, bool logAnalytics) {
     Currency* currency = Find(name);
     if (!currency) return false;
-    Change(*currency, currency->m_balance + amount);
+    constexpr int64_t k_most = std::numeric_limits<int32_t>::max();
+    Change(*currency, static_cast<int32_t>(std::min(int64_t{currency->m_balance} + amount, k_most)));
     CurrencyEarnedOrSpent(currency->m_sName, amount);
 
     if (logAnalytics) {

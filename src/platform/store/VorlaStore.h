@@ -34,10 +34,11 @@ public:
         std::string m_sTitle, m_sDescription;
         std::string m_sPrice, m_sCurrencySymbol, m_sCurrencyCode, m_sFormattedPrice;  // "1.99", "€", "EUR", "1,99 €"
         bool m_bHasBeenPurchased = false;
+        bool m_bIsPaymentPending = false;  // a parent is asked; nobody should order it again meanwhile
         std::map<std::string, Value> m_extraData;
         FIELDS(m_sProductIdentifier, m_nQuantity, m_sGameItem, m_bIsConsumable, m_sReferencePrice, m_available,
                m_sTitle, m_sDescription, m_sPrice, m_sCurrencySymbol, m_sCurrencyCode, m_sFormattedPrice,
-               m_bHasBeenPurchased)
+               m_bHasBeenPurchased, m_bIsPaymentPending)
     };
     using Catalogue = OrderedMap<std::string, std::shared_ptr<Product>>;  // by id; the game's own records
 
@@ -73,7 +74,7 @@ public:
     Multicast<> PurchaseHasFailed, PurchaseIsCancelled;
     Multicast<const std::string& /*productId*/, bool /*isActualSale*/, const std::string& /*answer*/, int /*error*/>
         PurchaseRefused;
-    Multicast<> RestoreStarted, RestoreFailed, RestoreFinished;
+    Multicast<> RestoreStarted, RestoreFailed, RestoreFinished;  // by then the catalogue says what is owned
 
     bool VerboseLogging = false;
     bool m_currencyLogs = false;

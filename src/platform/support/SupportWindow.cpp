@@ -3,6 +3,7 @@
 // assets/phone/support; both files explain themselves.
 #include <algorithm>
 
+#include "engine/base/Guard.h"
 #include "engine/base/Json.h"
 #include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
@@ -16,6 +17,8 @@
 #include "ui/framework/UIUtils.h"
 
 namespace {
+
+constexpr const char* k_kept = "SupportDesk";  // of the phone's, between runs
 
 // Beginnings of words, by language.
 using Words = OrderedMap<std::string, std::vector<std::string>>;
@@ -99,8 +102,13 @@ public:
 
 private:
     struct Line {
-        bool isMine;
+        bool isMine = false;
         std::string text;
+        FIELDS(isMine, text)
+    };
+    struct Talk {
+        std::vector<Line> lines;
+        FIELDS(lines)
     };
     void ShowPage(const Object& page);
     void ShowSection(const std::string& section);
@@ -114,13 +122,14 @@ private:
     Routine Say(const std::string& when, std::string parameter);
     Routine Say(const Reply& reply, std::string parameter);
     void AddLine(Line line);
+    void ShowLines();
     void ShowAnswers(const std::vector<std::string>& keys);
 
     std::function<void()> m_onWrite;
     Help m_help;
     Conversation m_conversation;
     std::vector<const Article*> m_listed;
-    std::vector<Line> m_said;
+    Talk m_talk;  // the desk keeps it for the next time
     std::vector<std::string> m_offered;  // what the answer keys say, as text keys
     const Article* m_meant = nullptr;    // by what was written last
     bool m_wasUnsure = false;
@@ -141,6 +150,8 @@ void PhoneSupport::OnWake() {
         if (i < m_help.sections.size()) Write(*m_sections[i], Language::Get(m_help.sections[i]));
     }
     m_search->m_onValueChanged.Add([this](const Value& text) { Search(text.AsText()); });
+    Guarded("the talk with the support desk", this, [&] { FromValue(m_talk, GetWorld().Service<Phone>().Load(k_kept)); });
+    ShowLines();
 }
 
 void PhoneSupport::OnFrame() {
@@ -222,7 +233,7 @@ void PhoneSupport::ShowConversation() {
     if (const auto tell = std::exchange(m_onWrite, nullptr)) tell();
     ShowPage(*m_chat);
     ShowAnswers({});
-    if (m_said.empty()) m_saying = StartRoutine(Say("opened", ""));
+    if (m_talk.lines.empty()) m_saying = StartRoutine(Say("opened", ""));
 }
 
 void PhoneSupport::OnSend() {
@@ -277,12 +288,20 @@ Routine PhoneSupport::Say(const Reply& reply, std::string parameter) {
 }
 
 void PhoneSupport::AddLine(Line line) {
-    GetWorld().Service<Phone>().Log(k_log, {{line.isMine ? "player" : m_conversation.picture, line.text}});
-    m_said.push_back(std::move(line));
+    auto& phone = GetWorld().Service<Phone>();
+    phone.Log(k_log, {{line.isMine ? "player" : m_conversation.picture, line.text}});
+    m_talk.lines.push_back(std::move(line));
+    if (m_talk.lines.size() > m_lines.size()) m_talk.lines.erase(m_talk.lines.begin());  // no more can be seen
+    phone.Save(k_kept, *ToValue(m_talk).Map());
+    ShowLines();
+}
+
+void PhoneSupport::ShowLines() {
+    const std::vector<Line>& said = m_talk.lines;
     for (size_t i = 0; i < m_lines.size(); ++i) {
-        m_lines[i]->SetActive(i < m_said.size());
-        if (i >= m_said.size()) continue;
-        const Line& shown = m_said[m_said.size() - 1 - i];
+        m_lines[i]->SetActive(i < said.size());
+        if (i >= said.size()) continue;
+        const Line& shown = said[said.size() - 1 - i];
         for (const char* side : {"theirs", "mine"}) {
             Object& bubble = *m_lines[i]->FindInTree(side);
             bubble.SetActive(shown.isMine == (std::string_view(side) == "mine"));

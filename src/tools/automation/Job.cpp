@@ -4,6 +4,7 @@
 #include <cctype>
 #include <chrono>
 
+#include "engine/base/Guard.h"
 #include "engine/base/Json.h"
 
 namespace RXW {
@@ -29,11 +30,14 @@ void Job::Process() {
         Value answer = "";
         if (m_request->Process(answer)) Finish(EState::COMPLETE, {EStatus::Success, std::move(answer)});
     } catch (const std::exception& error) {
-        Abandon(error.what());
+        Finish(EState::ERROR, {EStatus::UnhandledError, error.what()});
     }
 }
 
-void Job::Abandon(const std::string& why) { Finish(EState::ERROR, {EStatus::UnhandledError, why}); }
+void Job::Abandon(const std::string& why) {
+    Guarded("an abandoned command", nullptr, [this] { m_request->End(); });
+    Finish(EState::ERROR, {EStatus::UnhandledError, why});
+}
 
 void Job::Finish(EState state, JobResponse response) {
     const std::lock_guard lock(m_mutex);

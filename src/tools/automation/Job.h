@@ -35,6 +35,8 @@ public:
 
     // False: not finished, asks for another pass. Throws what is wrong.
     virtual bool Process(Value& answer) = 0;
+    // On the main thread, when the client hung up before it was finished.
+    virtual void End() {}
     // Whether it waits for the game's time, which a run without a window then lets pass quickly.
     virtual bool TakesTime() const { return false; }
 

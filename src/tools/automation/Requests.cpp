@@ -351,8 +351,11 @@ struct TouchLongClickElementRequest : ElementRequest {
             return false;
         }
         if (now < *m_endTime) return false;
-        Lift(TheObject(), Place(), Place());
+        End();
         return true;
+    }
+    void End() override {
+        if (m_endTime) Lift(TheObject(), Place(), Place());
     }
     bool TakesTime() const override { return true; }
 
@@ -455,26 +458,24 @@ private:
     std::shared_ptr<bool> m_isLoaded;
 };
 
-// A run without a window draws nothing of its own accord, so one frame is drawn
-// first: shadows and mirrors are made along with it.
+// A run without a window draws nothing of its own accord.
 struct TakePictureRequest : JobRequest {
     using JobRequest::JobRequest;
     bool Process(Value& answer) override {
         if (!Window::IsOpen()) throw std::runtime_error("Nothing is drawn in this run");
         Graphics& graphics = World::Current().Service<Graphics>();
-        if (!m_wasOn) {
-            m_wasOn = std::exchange(graphics.m_isOn, true);
+        if (!std::exchange(m_isReady, true)) {
+            graphics.DrawNextFrame();
             return false;
         }
         const auto screen = graphics.Capture();
-        graphics.m_isOn = *m_wasOn;
         const std::vector<std::byte> png = screen->ToPng();
         answer = ToBase64({reinterpret_cast<const char*>(png.data()), png.size()});
         return true;
     }
 
 private:
-    std::optional<bool> m_wasOn;
+    bool m_isReady = false;
 };
 
 template <class T>

@@ -3,7 +3,7 @@
 #include "platform/core/VorlaEmail.h"
 #include "platform/debug/DebugPanel.h"
 #include "tools/automation/VorlaAppium.h"
-#include "ui/framework/ScreenNames.h"
+#include "ui/framework/VorlaScreenBase.h"
 
 // Writes down what a tester presses while the panel is closed, as a script.
 class DebugAppium : public Component {
@@ -16,9 +16,8 @@ public:
                 VorlaAppium::StopRecording();
         });
         SubscribeTo(*this, VorlaUIEventCode::ScreenOpened, [](const EnumValue&, const Value& parameter) {
-            const auto screen = parameter.Enumeration();
-            if (screen && screen->type == &EnumTypeOf(ScreenNames{}))
-                VorlaAppium::AddComment(parameter.AsText() + " screen");
+            if (const auto* screen = parameter.AsObject<VorlaScreenBase>())
+                VorlaAppium::AddComment(EnumName(screen->ScreenName()) + " screen");
         });
     }
 

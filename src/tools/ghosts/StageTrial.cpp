@@ -14,6 +14,7 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "game/ghosts/ReplayManager.h"
+#include "game/presentation/Scenery.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
@@ -156,6 +157,7 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
         if (!onlyTruck.empty() && truck != onlyTruck) continue;
         if (!Camera::Main()) racing.GetWorld().KeepAcrossScenes(Clone(*FindTemplate("MainCamera")));
         racing.Load(stage, truck, name);
+        for (auto* air : racing.GetWorld().FindAll<EnvironmentParticleColour>()) air->OnStart();  // the camera is older than the stage
         for (const auto manner : {StageDriver::Manner::GasHeld, StageDriver::Manner::GasOnGround, StageDriver::Manner::Careful}) {
             const std::string shown = onlyTruck.empty() ? EnumName(stage.m_recommendedVehicle) : onlyTruck;
             const bool isShown = pictures && manner == StageDriver::Manner::Careful && truck == shown;

@@ -38,7 +38,7 @@ public:
     void ShowRewardedVideo() { VorlaAds::ShowRewardedVideo(""); }
     void ShowInterstitialForPlacement() { VorlaAds::ShowInterstitial(Chosen(*m_interstitialZone)); }
     void ShowInterstitial() { VorlaAds::ShowInterstitial(""); }
-    void CacheInterstitial() { VorlaAds::TryCacheAd(AdType::k_interstitial); }
+    void CacheInterstitial() { VorlaAds::CacheInterstitial(); }
 
     void OpenDebugger() {
         LogInfo("The simulated advert service has no debugger. What it is told stands in log/AdvertMediation.log of the "

@@ -24,6 +24,8 @@
 #include "game/shell/Game.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "phone/Phone.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/VorlaSaveManager.h"
 
 COMPONENT(TournamentService)
 
@@ -35,7 +37,11 @@ constexpr const char* k_address = "http://phone/";
 constexpr const char* k_callHeader = "X-Call";
 constexpr const char* k_ghostPath = "api/cloudsave/loadbinaryindex/ghosts/";
 constexpr double k_timeout = 8;  // s
+constexpr const char* k_stateKey = "Tournaments";
 constexpr int k_rivals = 14, k_fastStart = 600;  // points that some of them have on the first day
+constexpr int k_rivalsRaces = 8;                 // in a season; who drives more, or better, passes the best of them
+constexpr float k_worstForm = 0.2f, k_bestForm = 1.1f;
+constexpr int k_firstRace = 150;  // points; what theirs bring until the player has shown what is usual
 
 struct Refusal : std::runtime_error {
     int status;
@@ -69,7 +75,9 @@ void TournamentService::Begin() {
     for (size_t i = 0; i < list.Size(); ++i) m_people.push_back({list[i]["id"].AsText(), list[i]["name"].AsText()});
 
     m_phone = &GetWorld().Service<Phone>();
-    Guarded("the stored tournament", this, [this] { FromValue(m_state, Value(m_phone->Load("Tournaments"))); });
+    Guarded("the stored tournament", this, [this] {
+        if (const std::string text = VorlaPlayerPrefs::GetString(k_stateKey); !text.empty()) m_state = FromJson<State>(text);
+    });
     m_phone->On(k_seasonEnds, [this](const Outcome&) {
         m_state.seasonEnd = UtcNow();
         Game::MultiplayerManager()->SyncStatus({});
@@ -141,6 +149,7 @@ void TournamentService::On(const std::string& path, Answer answer) {
     m_phone->Server().Answer("/" + path, [this, answer](const Request& request) {
         const std::string call = request.header(k_callHeader);
         if (!call.empty() && call == m_lastCall) return m_lastAnswer;
+        const SavedAsOne together;  // a prize and that it was given, a truck and what its rest cost
         LookAtClock();
         Response response;
         try {
@@ -155,7 +164,7 @@ void TournamentService::On(const std::string& path, Answer answer) {
     });
 }
 
-void TournamentService::Save() const { m_phone->Save("Tournaments", *ToValue(m_state).Map()); }
+void TournamentService::Save() const { VorlaPlayerPrefs::SetString(k_stateKey, ToJson(ToValue(m_state))); }
 
 // --- Seasons
 
@@ -165,6 +174,7 @@ void TournamentService::LookAtClock() {
     };
     shorten(m_state.seasonEnd, m_settings.seasonMinutes);
     for (Resting& truck : m_state.resting) shorten(truck.until, m_settings.cooldownMinutes);
+    RaceRivals();
     if (m_state.season > 0 && UtcNow() < m_state.seasonEnd + TimeSpan::FromSeconds(m_settings.awardingSeconds)) return;
     if (m_state.season > 0) EndSeason();
     BeginSeason();
@@ -174,13 +184,34 @@ void TournamentService::BeginSeason() {
     ++m_state.season;
     m_state.seasonId = GUID::Generate();
     m_state.seasonEnd = UtcNow() + TimeSpan::FromSeconds(m_settings.seasonMinutes * 60);
-    m_state.score = m_state.winStreak = 0;
+    m_state.score = m_state.winStreak = m_state.races = m_state.rival = 0;
     m_state.freeFuel = m_settings.freeFuel;
+    m_state.raceToken = {};
     m_state.resting.clear();
     m_state.rivals = m_people;
     TheRandom().Shuffle(m_state.rivals);
     m_state.rivals.resize(std::min<size_t>(m_state.rivals.size(), k_rivals));
-    for (Player& rival : m_state.rivals) rival.score = TheRandom().Int(0, k_fastStart);
+    const auto count = static_cast<float>(m_state.rivals.size());
+    float place = 0;
+    for (Player& rival : m_state.rivals) {
+        rival.score = TheRandom().Int(0, k_fastStart);
+        rival.form = k_worstForm + (k_bestForm - k_worstForm) * ++place / count;
+    }
+    m_state.rivalsRace = UtcNow();
+}
+
+// They race all through the season, each time for about as much as the player's races bring:
+// so nobody is out of sight before the last day, and nobody out of reach.
+void TournamentService::RaceRivals() {
+    if (m_state.season == 0) return;
+    const DateTime now = std::min(UtcNow(), m_state.seasonEnd);
+    const auto usual = static_cast<float>(std::max(m_state.score / std::max(m_state.races, 1), k_firstRace));
+    const TimeSpan pause = TimeSpan::FromSeconds(m_settings.seasonMinutes * 60 / k_rivalsRaces);
+    m_state.rivalsRace = std::min(m_state.rivalsRace, UtcNow() + pause);  // the clock may have been set back
+    for (; m_state.rivalsRace < now; m_state.rivalsRace = m_state.rivalsRace + pause) {
+        for (Player& rival : m_state.rivals)
+            rival.score += static_cast<int32_t>(usual * rival.form * TheRandom().Float(0.5f, 1.5f));
+    }
 }
 
 void TournamentService::EndSeason() {
@@ -258,7 +289,8 @@ const StageInfo& TournamentService::Stage(int ahead) const {
 }
 
 int TournamentService::GhostIndex() const {
-    return std::min(m_state.winStreak, static_cast<int>(ReplayManager::k_numVorlaGhosts) - 1);
+    constexpr int k_ghosts = static_cast<int>(ReplayManager::k_numVorlaGhosts);
+    return (std::min(m_state.winStreak, k_ghosts - 1) + m_state.rival * (k_ghosts - 1)) % k_ghosts;
 }
 
 std::string TournamentService::RivalsRun() const {
@@ -269,6 +301,7 @@ std::string TournamentService::RivalsRun() const {
 
 ValueMap TournamentService::Sync() {
     if (UtcNow() >= m_state.seasonEnd) throw Refusal(410, "the season is over");
+    WithdrawRace();
     std::erase_if(m_state.resting, [](const Resting& truck) { return truck.until <= UtcNow(); });
     ValueList resting, prizes, players;
     for (const Resting& truck : m_state.resting) {
@@ -316,7 +349,8 @@ ValueMap TournamentService::Sync() {
 
 // Somebody's name on a run that came with the game.
 ValueMap TournamentService::Opponent() const {
-    const Player& person = m_people[static_cast<size_t>(m_state.round + m_state.rival) % m_people.size()];
+    constexpr int k_aRound = 3;  // so many may be asked for before somebody comes twice
+    const Player& person = m_people[static_cast<size_t>(m_state.round * k_aRound + m_state.rival) % m_people.size()];
     const auto ghost = RaceData::Read(RivalsRun(), false);
     ValueMap opponent{{"name", person.name}, {"refreshCost", m_settings.opponentCost}};
     if (!ghost) return opponent;  // the game finds one itself
@@ -354,12 +388,21 @@ ValueMap TournamentService::RefreshOpponent() {
 
 // --- Races
 
+// The game tells of each race that was driven before it asks for anything else. One that is still open now
+// was left on its start line, or never heard of: its truck needs no rest.
+void TournamentService::WithdrawRace() {
+    if (!m_state.raceToken.IsValid() || m_state.resting.empty()) return;
+    m_state.raceToken = {};
+    m_state.resting.pop_back();
+}
+
 ValueMap TournamentService::StartRace(const Value& asked) {
     using RetryType = MultiplayerManager::RetryType;
     if (UtcNow() >= m_state.seasonEnd) throw Refusal(410, "the season is over");
     const auto type = asked["retryType"].AsEnum(RetryType::FirstAttempt);
     const std::string name = asked["vehicleName"].AsText();
     const int32_t prestige = asked["prestigeLevel"].AsInt();
+    if (type == RetryType::FirstAttempt) WithdrawRace();
     const auto truck = std::ranges::find_if(m_state.resting, [&](const Resting& resting) {
         return resting.vehicleName == name && resting.prestigeLevel == prestige && resting.until > UtcNow();
     });
@@ -369,13 +412,13 @@ ValueMap TournamentService::StartRace(const Value& asked) {
         restUntil = UtcNow() + TimeSpan::FromSeconds(m_settings.cooldownMinutes * 60);
         m_state.resting.push_back({name, prestige, restUntil});
         m_state.retryCost = m_settings.retryCost;
+        m_state.raceToken = GUID::Generate();  // for retries, too: the race before them counts until one has begun
     } else if (!m_state.raceToken.IsValid()) {
         throw Refusal(409, "there is no race to drive again");
     } else if (type == RetryType::PremiumRetry) {
         Charge(Currency::k_premium, m_state.retryCost, Currency::PurchaseType::PVPLife, "PVPLife");
         m_state.retryCost += m_settings.retryCost;
     }
-    m_state.raceToken = GUID::Generate();
     return {{"raceToken", m_state.raceToken.ToString()},
             {"nextRetryCost", m_state.retryCost},
             {"watchToEarnRetryAvailable", type != RetryType::WatchToEarnRetry},
@@ -402,8 +445,9 @@ ValueMap TournamentService::EndRace(const Value& asked) {
     m_state.score += std::max(result.total, 0);
     m_state.winStreak = result.winStreak;
     m_state.raceToken = {};
+    ++m_state.races;
     ++m_state.round;
-    for (Player& rival : m_state.rivals) rival.score += TheRandom().Int(0, k_fastStart / 3);  // they race, too
+    m_state.rival = 0;
     return {{"raceResult", ValueMap{{"score", result.score},
                                     {"coinBonus", result.coinBonus},
                                     {"winStreak", result.winStreak},

@@ -18,7 +18,7 @@ class StageInfo;
 // them late, broken or lost. docs/tournaments.md tells how to play with it.
 //
 // It keeps the account, too: what a call costs or wins goes off or onto the
-// balances of this game.
+// balances of this game, and the season's state is kept and written with them.
 class TournamentService : public EventSubscriber {
 public:
     // assets/phone/tournaments/season.json
@@ -41,7 +41,8 @@ public:
     struct Player {  // of assets/phone/people/people.json
         std::string id = {}, name = {};
         int32_t score = 0;
-        FIELDS(id, name, score)
+        float form = 0;  // of a rival: what his race brings, as a part of the player's usual one
+        FIELDS(id, name, score, form)
     };
     struct Resting {
         std::string vehicleName;
@@ -78,10 +79,12 @@ private:
     void BeginSeason();
     void EndSeason();
     void LookAtClock();
+    void RaceRivals();
+    void WithdrawRace();
     void Save() const;
     void Give(const TournamentReward& prize);
     const StageInfo& Stage(int ahead = 0) const;  // of this round, or one that comes after it
-    int GhostIndex() const;                       // from easy to hard, as the streak grows
+    int GhostIndex() const;                       // from easy to hard, as the streak grows; another one for money
     std::string RivalsRun() const;                // his ghost; empty when none came with the stage
 
     Phone* m_phone = nullptr;
@@ -98,13 +101,15 @@ private:
         League league = League::Wood;
         int32_t score = 0, winStreak = 0, freeFuel = 0, retryCost = 0;
         int32_t goldMedals = 0, silverMedals = 0, bronzeMedals = 0;
-        int32_t round = 0, rival = 0;  // which stage, and whom on it
+        int32_t round = 0, rival = 0;  // which stage, and how many others were asked for there
+        int32_t races = 0;             // that the player has ended in this season
         std::vector<Player> rivals;
+        DateTime rivalsRace;  // when they do next
         std::vector<Resting> resting;
         bool hasPrize = false;
         TournamentReward prize;
         FIELDS(season, seasonId, raceToken, seasonEnd, league, score, winStreak, freeFuel, retryCost, goldMedals,
-               silverMedals, bronzeMedals, round, rival, rivals, resting, hasPrize, prize)
+               silverMedals, bronzeMedals, round, rival, races, rivals, rivalsRace, resting, hasPrize, prize)
     };
     State m_state;
 };

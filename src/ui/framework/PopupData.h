@@ -101,12 +101,14 @@ struct UINoNetworkPopupData : VorlaPopupData {
 // PopupNames::Cloud_Save_Popup: which of two saves to keep.
 struct UIConflictPopupData : VorlaPopupData {
     std::shared_ptr<VorlaSaveRoot> LocalSave, CloudSave;  // the game's Save
+    DateTime LocalTime, CloudTime;                        // when each was last played; unset: unknown
     FIELDS_AFTER(VorlaPopupData)
 };
 
-// ScreenNames::MainScreen, on the first time in a run.
+// ScreenNames::MainScreen, on the first time in a run and on the way to a race.
 struct UIMainMenuData : VorlaScreenData {
     bool m_isFacebookPopupShowing = false;
-    FIELDS_AFTER(VorlaScreenData, m_isFacebookPopupShowing)
+    bool m_isStartLine = false;  // the player has pressed RACE: nothing comes in between
+    FIELDS_AFTER(VorlaScreenData, m_isFacebookPopupShowing, m_isStartLine)
 };
 ENUM(UIMainMenuEvents, FacebookPopupClosed)

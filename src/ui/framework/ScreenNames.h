@@ -94,7 +94,7 @@ struct VorlaScreenData {
 };
 
 // Title and body are text keys, or literal words that aren't to be localised.
-// The key None leaves the words out.
+// The key None leaves the words out; without any, the popup has its file's.
 struct VorlaPopupData : VorlaScreenData {
     VorlaPopupData() = default;
     VorlaPopupData(LocalisationKeys title, LocalisationKeys body);
@@ -104,6 +104,10 @@ struct VorlaPopupData : VorlaScreenData {
 
     void SetTitle(LocalisationKeys key);
     void SetBody(LocalisationKeys key);
+    bool HasWords() const {
+        const auto isGiven = [](const std::string& words) { return !words.empty() && words != "None"; };
+        return isGiven(m_title) || isGiven(m_body);
+    }
 
     std::string m_title, m_body;
     bool m_localiseTitle = true, m_localiseBody = true;

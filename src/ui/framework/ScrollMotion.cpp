@@ -40,6 +40,7 @@ void VorlaScrollRect::OnFrame() {
     if (!IsLive()) return;
     if (m_isDragging && !GestureController::CanDrag()) StopDrag();
     FollowHand();
+    FollowChoice();
     if (m_isAutoScrolling) FollowTarget();
     ApplyInertia();
     if (ContentAt() != m_movedFrom) CheckWrapping();
@@ -118,6 +119,31 @@ void VorlaScrollRect::ApplyInertia() {
     m_speed *= std::max(0.0f, 1 - m_advanced.m_decelerationRate * 0.25f);
     const FrameTime& time = GetWorld().Time();
     if (time.real > m_wheelUntil) Drag((m_speed + m_elasticForce) * static_cast<float>(time.realDelta));
+}
+
+// --- Keys
+
+// Who plays with them sees what he has chosen, and reaches what comes next.
+void VorlaScrollRect::FollowChoice() {
+    constexpr float k_haste = 15;  // of the rest of the way, in a second
+    const EventSystem* events = EventSystem::Current();
+    Object* chosen = events && events->IsLedByKeys() ? events->Selected() : nullptr;
+    if (chosen != m_chosen) {
+        m_chosen = chosen;
+        m_toChoice = 0;
+        const auto* item = chosen ? chosen->FindInParents<VorlaScrollerItem>() : nullptr;
+        if (std::ranges::find(m_itemList, item) == m_itemList.end()) return;
+        const float toEnd = IsHorizontal() ? 1.0f : -1.0f;
+        const float near = toEnd * NearEdge(*item), far = toEnd * FarEdge(*item);
+        const float next = std::min(far - near, (m_viewportLength - far + near) / 2);  // so much of the neighbours
+        m_toChoice = toEnd * (std::max(next - near, 0.0f) + std::min(m_viewportLength - far - next, 0.0f));
+    }
+    if (m_isDragging || m_isAutoScrolling || GetWorld().Time().real < m_wheelUntil) m_toChoice = 0;
+    if (m_toChoice == 0) return;
+    m_isFocusMovement = true;
+    const float step = m_toChoice * std::min(k_haste * static_cast<float>(GetWorld().Time().realDelta), 1.0f);
+    m_toChoice = std::abs(m_toChoice) < 1 ? 0 : m_toChoice - step;
+    Drag(step);
 }
 
 // --- AutoScroll

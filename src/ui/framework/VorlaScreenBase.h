@@ -206,7 +206,7 @@ struct PopupTexts {
 };
 
 // A popup with a title and a body; its template may leave out either. Opened
-// without a record it says what its file says.
+// without a record, or with one that has no words, it says what its file says.
 template <class T = VorlaPopupData>
 class VorlaPopupBase : public VorlaScreenBaseOf<T> {
 public:
@@ -215,12 +215,10 @@ public:
             m_fileWords.emplace(PopupTexts::WordsOf(m_titleText.Get()), PopupTexts::WordsOf(m_bodyText.Get()));
         }
         VorlaScreenBaseOf<T>::RefreshContent(payload);
-        if (this->HasData()) return;
-        const auto& [title, body] = *m_fileWords;
-        PopupTexts::Show(m_titleText.Get(), title.words, title.isKey);
-        PopupTexts::Show(m_bodyText.Get(), body.words, body.isKey);
+        if (!this->HasData()) ShowFileWords();
     }
     void OnDataReceived(T& data) override {
+        if (!data.HasWords()) return ShowFileWords();
         PopupTexts::Show(m_titleText.Get(), data.m_title, data.m_localiseTitle);
         PopupTexts::Show(m_bodyText.Get(), data.m_body, data.m_localiseBody);
     }
@@ -239,6 +237,12 @@ public:
     MARKS({"m_titleText", FieldMark::Optional}, {"m_bodyText", FieldMark::Optional})
 
 private:
+    void ShowFileWords() {
+        const auto& [title, body] = *m_fileWords;
+        PopupTexts::Show(m_titleText.Get(), title.words, title.isKey);
+        PopupTexts::Show(m_bodyText.Get(), body.words, body.isKey);
+    }
+
     std::optional<std::pair<PopupTexts::Words, PopupTexts::Words>> m_fileWords;  // of title and body
 };
 

@@ -148,6 +148,7 @@ private:
     void StopDrag();
     bool MayDragFrom(Vec2 pixel) const;
     void ApplyInertia();
+    void FollowChoice();
     void FollowTarget();
     void StopAutoScroll();
     void CheckBounds();
@@ -183,7 +184,9 @@ private:
     double m_wheelUntil = 0;  // real time before which the wheel alone moves it
     float m_elasticForce = 0;
     bool m_hasHitMin = false, m_hasHitMax = false;
-    bool m_isFocusMovement = false;  // set by Snap: the ends are hard until a hand moves it
+    bool m_isFocusMovement = false;  // set by Snap and keys: the ends are hard until a hand moves it
+    Ref<Object> m_chosen;  // by keys
+    float m_toChoice = 0;  // how far the content still goes to show it
     bool m_isAutoScrolling = false;
     float m_targetFocus = 0;
     Ref<VorlaScrollerItem> m_targetItem;

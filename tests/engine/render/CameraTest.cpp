@@ -94,6 +94,17 @@ TEST(Camera, AMirrorDrawsInsideTheMainCamera) {
     EXPECT_GT(seen.r, seen.b + 60) << seen.r << " " << seen.g << " " << seen.b;
 }
 
+TEST(Camera, ARunThatIsNotWatchedDrawsASingleFrameWhenAsked) {
+    Window::OpenOffscreen(200, 100);
+    World world;
+    Graphics& graphics = world.Service<Graphics>();
+    graphics.m_isOn = false;
+    for (int i = 0; i < 2; ++i) graphics.DrawNextFrame();  // two clients want a picture at once
+    for (int i = 0; i < 3; ++i) world.Frame(0.1);
+    EXPECT_EQ(graphics.FrameNumber(), 1);
+    EXPECT_FALSE(graphics.m_isOn);
+}
+
 TEST(Camera, DrawsItsLayersIntoItsPartOfTheTarget) {
     World world;
     Window::OpenOffscreen(400, 200);

@@ -98,6 +98,18 @@ TEST(RaceData, AJumpOfOverTenMetresAtTheEndIsAGlitch) {
     EXPECT_TRUE(RaceData::Read(Recording(4, 200, 1).Write(), true)->IsGlitched());
 }
 
+TEST(RaceData, WhoWasWhereNoStageIsIsNoGhost) {
+    for (const float x : {-9000.0f, 9000.0f, 1e9f}) {
+        RaceData race = Recording(4);
+        race.m_restartEvents[race.m_numRestarts++] = {0.2f, {x, 10}};
+        EXPECT_FALSE(RaceData::Read(race.Write(), true)) << x;
+    }
+    std::string far = Recording(4).Write();
+    const size_t firstX = 3 * 4 + 3 + 1 + 2 * 4 + 2 * 4;  // version, flags, truck; looks; crown; result; counts
+    far[firstX + 3] = 1;
+    EXPECT_FALSE(RaceData::Read(far, true));
+}
+
 TEST(RaceData, DamagedBytesNeverDoHarm) {
     RaceData race = Recording(20);
     race.m_restartEvents[race.m_numRestarts++] = {0.3f, {50, 10}};

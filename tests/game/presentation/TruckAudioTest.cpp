@@ -130,6 +130,17 @@ TEST(TruckAudio, TheEngineFollowsThePedalsWithoutClicks) {
     for (const Heard& heard : {idle, gas, release}) EXPECT_LT(heard.sharpest, 0.15f);
 }
 
+TEST(TruckAudio, TheEngineMakesRoomForTheFanfare) {
+    RaceView race;
+    race.Drive(2);
+    const AudioSource& engine = *race.Truck().m_truckAudio->m_engineLoop;
+    const float before = engine.Volume();
+    race.Truck().SetHasFinished(true);
+    race.Drive(0.3);
+    EXPECT_LT(engine.Volume(), 0.45f * before);
+    EXPECT_GT(engine.Volume(), 0);
+}
+
 TEST(TruckAudio, AWreckIsSilentUntilItIsPutBack) {
     RaceView race;
     Listen(race, 1);

@@ -119,6 +119,11 @@ TEST_F(Stages, TellTheirBest) {
     EXPECT_EQ(StageInfo::AsString(record), "1:05.50");
 }
 
+// "Beat 0:18.00" would send home who drives 18.10.
+TEST_F(Stages, AskForATimeInHundredths) {
+    EXPECT_EQ(Stage("Tropical02").FirstUnlockCriterion()->GoalString("it"), "Beat 0:18.16 to unlock it");
+}
+
 TEST_F(Stages, DevelopersOpenThemAll) {
     auto& gui = m_world.Service<DebugGui>();
     gui.OnDraw(*m_library, [this] { m_library->RenderDebug(); });

@@ -131,14 +131,7 @@ struct Days : testing::Test {
     TestClock clock;
 };
 
-TEST_F(Days, QuestsWaitForTheirFirstConfigurationAndKeepTheDayWithoutOne) {
-    phone.Write("phone/remote-values.json", R"({"QuestManagerConfig": "later"})");
-    {
-        Session session(clock);
-        EXPECT_THAT(Session::Quests().CurrentQuests(), IsEmpty());
-        EXPECT_FALSE(VorlaPlayerPrefs::HasKey("Quests")) << "an empty day would last for ever";
-    }
-    phone.Write("phone/remote-values.json", "{}");
+TEST_F(Days, QuestsStayWhereTheNewDayHasNone) {
     DateTime due;
     {
         Session session(clock);
@@ -165,6 +158,12 @@ TEST_F(Days, TheNewDayHasTheQuestsOfItsOwnConfiguration) {
         for (const auto& quest : Session::Quests().CurrentQuests()) ids += quest->data.questId;
         return ids;
     };
+    {
+        Session first(clock);
+        EXPECT_EQ(quests(), "coins1coins2coins3") << "those that the game brings along";
+        first.world.Quit();
+        clock.Advance(86400);
+    }
     for (const char* quest : {"coins1", "ofANewerVersion", "coins2"}) {
         configure(quest);
         // The home bar is there before the values.

@@ -4,17 +4,11 @@
 
 #include "engine/base/Json.h"
 #include "engine/device/Device.h"
-#include "engine/scene/Template.h"
-#include "foundation/EventCodes.h"
-#include "foundation/EventSubscriptions.h"
-#include "game/progression/money/Currency.h"
-#include "game/shell/Game.h"
-#include "game/shell/Save.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/purchases/IAPManager.h"
+#include "game/shell/PhoneRun.h"
 #include "phone/CloudStore.h"
 #include "phone/Phone.h"
-#include "platform/TestPhone.h"
-#include "platform/backend/ICloudProfileManager.h"
-#include "platform/core/DeletedAccount.h"
 #include "platform/notifications/VorlaNotifications.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
@@ -24,56 +18,15 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
-constexpr const char* k_gems = "Premium";
-
 class TwoPhones : public testing::Test {
 protected:
     TestPhone phone;
     std::string folder = TheHost().dataFolder;
 
-    TwoPhones() { TheHost().cloudFolder = folder + "/cloud"; }
-
-    // One run of the game on a phone, from its start to its end.
-    class Run {
-    public:
-        Run(TwoPhones& test, const std::string& name, bool isOnline = true) {
-            const std::string own = test.folder + "/" + name;
-            TheHost().dataFolder = own;
-            TheHost().phoneFolder = own + "/phone";
-            if (!std::filesystem::exists(own + "/engine.json")) WriteFile(own + "/engine.json", R"({"PlayerAgeGroup": 3})");
-            WriteFile(own + "/phone/outcomes.json", isOnline ? "{}" : R"({"Network.Connect": "fail"})");
-            DeletedAccount::Finish();  // as main does
-            m_world = std::make_unique<World>();
-            m_onStart = RouterSubscription(EventRouter::Global(), [this](const EnumValue&, const Value&) { m_isUp = true; },
-                                           {BootCodes::BOOT_GameStarted});
-            LoadSceneFile("Boot");
-            EXPECT_TRUE(Waits(20, [&] { return m_isUp; }));
-            Waits(1, [] { return false; });
+    struct Run : PhoneRun {
+        Run(TwoPhones& test, const std::string& name, bool isOnline = true) : PhoneRun(test.folder, name, isOnline) {
+            OpenMenu();
         }
-        ~Run() {
-            m_onStart = {};
-            m_world->Quit();
-            m_world.reset();
-            FinishWriting();
-        }
-        bool Waits(double seconds, const std::function<bool()>& isOver) {
-            for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) m_world->Frame(1 / 30.0);
-            return isOver();
-        }
-        // Drives so far, and finds as many gems.
-        void Play(int metres) {
-            const SavedAsOne together;
-            SaveManager::Current()->m_metresTravelled += metres;
-            Game::Currency()->SetBalance(k_gems, Gems() + metres);
-        }
-        static int Metres() { return SaveManager::Current()->m_metresTravelled; }
-        static int Gems() { return Game::Currency()->GetBalance(k_gems); }
-        World& GetWorld() { return *m_world; }
-
-    private:
-        std::unique_ptr<World> m_world;
-        RouterSubscription m_onStart;
-        bool m_isUp = false;
     };
 };
 
@@ -139,6 +92,47 @@ TEST_F(TwoPhones, WhoPlayedOnBothWithoutANetworkChoosesMoneyAndProgressAtOnce) {
     }
 }
 
+TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
+    const auto buy = [](Run& run, const char* product) {
+        const int before = Game::IAPManager()->NumProductsPurchased();
+        ASSERT_TRUE(Game::IAPManager()->StartPurchase(product));
+        ASSERT_TRUE(run.Waits(5, [&] { return Game::IAPManager()->NumProductsPurchased() > before; }));
+    };
+    for (const bool takesCloud : {true, false}) {
+        std::filesystem::remove_all(folder);
+        int gems;
+        {
+            Run a(*this, "a");
+            a.Play(100);
+            gems = a.Gems();
+        }
+        { Run b(*this, "b"); }
+        {
+            Run a(*this, "a");
+            buy(a, "gems.pocket");
+            buy(a, "noads");
+            a.Play(10);
+        }
+        {
+            Run b(*this, "b", false);
+            b.Play(1000);
+        }
+        {
+            Run b(*this, "b");
+            ASSERT_TRUE(VorlaSaveManager::IsInConflict());
+            VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
+            b.Wait(2);
+            EXPECT_EQ(b.Metres(), takesCloud ? 110 : 1100);
+            EXPECT_EQ(b.Gems(), gems + (takesCloud ? 10 : 1000) + 2000);
+            EXPECT_EQ(Game::IAPManager()->NumProductsPurchased(), 2);
+            EXPECT_TRUE(Game::AdsManager()->IsAdZoneSuppressed(AdsManager::ZoneType::AfterRace));
+        }
+        Run a(*this, "a");  // where it was bought
+        EXPECT_FALSE(VorlaSaveManager::IsInConflict());
+        EXPECT_EQ(a.Gems(), gems + (takesCloud ? 10 : 1000) + 2000);
+    }
+}
+
 // What both phones have told their player, in memory that outlives them.
 struct Shown {
     int metres[2] = {}, lost = 0, mixed = 0, sessions = 0, questions = 0;
@@ -169,6 +163,7 @@ TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
             shown->lost += SaveManager::Current()->m_metresTravelled < shown->metres[which];
             shown->mixed += SaveManager::Current()->m_metresTravelled != VorlaPlayerPrefs::GetInt("Premium");
             frames(3);
+            cloud.Settle();
             if (VorlaSaveManager::IsInConflict()) {  // from here on it is the player's own choice
                 ++shown->questions;
                 shown->metres[0] = shown->metres[1] = 0;
@@ -207,7 +202,7 @@ TEST_F(TwoPhones, ACloudThatCantBeReadCostsNothing) {
         a.Play(100);
         gems = a.Gems();
     }
-    const std::string file = folder + "/cloud/cloud.json", newer = R"({"m_truckData":{"Submarine":{}}})";
+    const std::string file = folder + "/cloud/cloud.json", newer = R"({"m_truckData":["Submarine"]})";
     int version = 1000;
     for (const Case& c : std::vector<Case>{{"cut off", {{"dat", R"({"m_metresTravelled": 5)"}}},
                                            {"no record", {{"dat", "null"}}},
@@ -216,7 +211,6 @@ TEST_F(TwoPhones, ACloudThatCantBeReadCostsNothing) {
                                            {"a version from nowhere", {{"version", ValueMap{{"int", -7}}}}},
                                            {"a newer game's", {{"dat", newer}, {"game", "99.0"}}, true}}) {
         ValueMap cloud = *ParseJson(*ReadFile(file)).Map();
-        cloud["phone"] = "another";
         cloud["version"] = ValueMap{{"int", version += 1000}};
         for (const auto& [key, value] : c.changes) cloud[key] = value;
         WriteFile(file, ToJson(cloud));

@@ -2,10 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <map>
 
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
+#include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayManager.h"
 #include "game/track/TrackRace.h"
 #include "game/track/props/PropObject.h"
@@ -194,13 +196,16 @@ TEST(Race, RunsFromTheFirstPressToTheResults) {
     EXPECT_TRUE(level.CanRespawn());
     EXPECT_GT(level.NormalCurrencyCollected(), 0);
 
-    // Back to the checkpoint: the clock stands until the next press, and coins are there again.
+    // Back to the checkpoint: the clock stands until the next press. Fuel is there again, coins aren't.
     const float time = level.RaceTime();
     level.Reset(true);
     for (int i = 0; i < 50; ++i) race.Step(false, false);
     EXPECT_NEAR(race.X(), 65, 0.3);
     EXPECT_EQ(level.RaceTime(), time);
     EXPECT_EQ(level.NumRespawns(), 1);
+    const LevelSection& way = level.m_levelSections[0];
+    EXPECT_TRUE(way.m_coins[0].m_collected) << "or crashing would pay";
+    EXPECT_FALSE(way.m_fuel[0].m_collected);
 
     heard.clear();
     for (int i = 0; i < 500 && !level.PlayerHasFinished(); ++i) race.Step(true, false);
@@ -217,7 +222,63 @@ TEST(Race, RunsFromTheFirstPressToTheResults) {
     EXPECT_FALSE(level.HasRaceStarted());
     EXPECT_FALSE(level.CanRespawn());
     EXPECT_EQ(level.NormalCurrencyCollected(), 0);
+    EXPECT_FALSE(way.m_coins[0].m_collected);
     EXPECT_NEAR(race.X(), -5, 0.1);
+}
+
+TEST(Race, IsShownAgainOnThePlayersOwnTruck) {
+    TrackRace race(k_short, "Buggy");
+    Level& level = race.GetLevel();
+    level.SetupRace();
+    for (int i = 0; i < 150; ++i) race.Step(true, false);
+    const float reached = race.X();
+    level.PlayerRaceRecorder()->ForceFinish(true);
+    const std::string run = level.PlayerRaceRecorder()->Data();
+    Game::Player()->LoadTruck("Micro", false);
+    level.Reset(false);
+
+    level.ApplyReplayToPlayer("no run at all");
+    EXPECT_EQ(Game::Player()->TruckName(), "Micro");
+    level.ApplyReplayToPlayer(run);
+    EXPECT_EQ(Game::Player()->TruckName(), "Buggy");
+    for (int i = 0; i < 140; ++i) race.GetWorld().Frame(World::k_step);
+    EXPECT_NEAR(race.X(), reached, 5);
+    level.RemovePlayerReplay();
+    EXPECT_FALSE(level.PlayerRaceRecorder()->Replay());
+    EXPECT_FALSE(race.Truck().RigidBodyNear()->IsKinematic());
+}
+
+TEST(Race, SomeStagesHaveALightOfTheirOwn) {
+    for (const auto& [stage, light] : {std::pair("TropicalNight22", "TropicalNight22Lighting"), std::pair("Tropical03", "TropicalSunsetLighting")}) {
+        TestRace race(stage, "Micro");
+        EXPECT_TRUE(race.GetWorld().FindObject(light)) << stage;
+    }
+}
+
+// Not the pools that stages have today: water whose surface is given by points.
+TEST(Race, AHullIsLiftedWhereItReachesIntoTheWater) {
+    TrackRace race(k_short, "Micro");
+    LevelSection& section = race.GetLevel().m_levelSections[0];
+    section.m_waterSurfacePositions = {{0, 1}, {30, 1}};
+    section.m_waterSurfaceNormals = {{0, 1}, {0, 1}};
+    while (race.X() < 20) race.Step(true, false);
+    TruckController& truck = race.Truck();
+    Body& hull = *truck.RigidBodyNear();
+    const std::array<Vec2, 1> keel{Vec2(0, -4)}, down{Vec2(0, -1)};
+    std::array<Vec2, 1> before{hull.PointToWorld(keel[0])};
+    const auto rise = [&] {
+        const float height = hull.Position().y;
+        for (int i = 0; i < 20; ++i) {
+            truck.UpdateBuoyancy(hull, keel, down, before, 10 * truck.m_buoyancy * hull.Mass(), false);
+            race.Step(false, false);
+        }
+        return hull.Position().y - height;
+    };
+    EXPECT_EQ(truck.GetCurrentWaterSection(hull.Position()), -1);
+    EXPECT_LT(rise(), 0.1f);
+    race.GetLevel().HillWaterLevelSections() = {0};
+    EXPECT_EQ(truck.GetCurrentWaterSection(hull.Position()), 0);
+    EXPECT_GT(rise(), 0.3f);
 }
 
 // There are three of each at most, which move ahead of the truck.

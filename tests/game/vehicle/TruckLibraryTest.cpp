@@ -12,6 +12,7 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "game/progression/money/Currency.h"
@@ -102,6 +103,17 @@ TEST_F(Trucks, DriveWithOneRowOfEachPart) {
     micro.ApplyUpgrades();
     EXPECT_FLOAT_EQ(micro.Live().m_forwardSpeed, micro.m_base.m_forwardSpeed + lists[0].m_items.back().m_forwardSpeed);
     EXPECT_FLOAT_EQ(micro.Live().m_wheelFriction, 1);
+}
+
+TEST_F(Trucks, UseNumbersFromAfarOnlyIfTheyCanDriveWithThem) {
+    m_phone.Write("phone/remote-active.json", R"({"Micro.TopSpeed": "1e30", "Micro.WheelMass": "1e9", "Micro.ComY": "-400",
+        "Micro.MaxTorque": "nan", "Micro.ThrottleTime": "0", "Micro.MidAirTorque": "8"})");
+    m_world.Service<Phone>();
+    Truck& micro = Get("Micro");
+    micro.ApplyUpgrades();
+    TruckTuning wanted = micro.m_base;
+    wanted.m_midAirTorque = 8;
+    EXPECT_EQ(ToValue(micro.Live()), ToValue(wanted));
 }
 
 struct UpgradeCase {

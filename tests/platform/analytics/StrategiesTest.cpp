@@ -183,6 +183,16 @@ TEST_F(StrategiesTest, ACrashLeavesAReportForTheNextStart) {
                           HasSubstr("Warning: the bridge creaks"), HasSubstr("Analytics Event: Race.Finished"))));
 }
 
+// Somebody once ran the game as another user. What is logged about it goes to the very reports that are being read.
+TEST_F(StrategiesTest, AReportThatCannotBeReadHoldsNobodyUp) {
+    m_phone.Write("phone/crash-report.txt/in the way", "");
+    std::filesystem::remove(m_phone.File("phone/crash-report.txt/in the way"));
+    Start();
+    LogWarning("the next start");
+    EXPECT_THAT(m_phone.Logged(), Contains(HasSubstr("crash-report.txt' can't be read")));
+    EXPECT_FALSE(m_phone.Has("phone/crash-report.txt")) << "it would be in the way of the next one";
+}
+
 // --- Settings
 
 struct SettingsCase {

@@ -203,7 +203,7 @@ TEST_F(CampaignsTest, OneDownloadServesAllWhoAsk) {
 TEST_F(CampaignsTest, PasswordsTravelOnlyWhereNobodyReadsAlong) {
     World world;
     Http& http = world.Service<Http>();
-    http.NameServer("phone", [] { return 1; });
+    http.NameServer("phone", [] { return "http://127.0.0.1:1"; });
     for (const char* url : {"https://news.example", "http://phone/x", "http://127.0.0.1:80/x", "http://localhost:1114"})
         EXPECT_TRUE(http.IsPrivate(url)) << url;
     for (const char* url : {"http://news.example/x", "http://phone.example/", "http://localhost@evil.example/", "ftp://x"})

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "engine/device/Device.h"
+#include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/core/FeedbackManager.h"
 #include "platform/core/GooglePlayReview.h"
@@ -195,9 +196,14 @@ TEST_F(VorlaCoreTest, EventsAreFelt) {
 
 TEST_F(VorlaCoreTest, AReviewReportsOnce) {
     std::vector<bool> answers;
-    Object::Create("player").Add<GooglePlayReview>().ShowGoogleInAppReview([&](bool done) { answers.push_back(done); });
-    for (int i = 0; i < 50; ++i) m_world.Frame(0.02);
-    EXPECT_THAT(answers, ElementsAre(true));
+    auto& review = Object::Create("player").Add<GooglePlayReview>();
+    for (const char* failing : {"", "StoreReview.Request", "StoreReview.Launch"}) {
+        if (*failing) m_world.Service<Phone>().SetNext(failing, "fail NoNetwork");
+        review.ShowGoogleInAppReview([&](bool done) { answers.push_back(done); });
+        for (int i = 0; i < 50; ++i) m_world.Frame(0.02);
+    }
+    EXPECT_THAT(answers, ElementsAre(true, false, false));
+    EXPECT_EQ(m_world.Service<Phone>().Logged("StoreReview").size(), 2u) << "without a ticket nothing is shown";
 }
 
 TEST(StringExtensionsTest, TellsPicturesFromFilms) {

@@ -127,29 +127,124 @@ TEST_F(SaveTest, WhatTheTextLacksOrNullsKeepsItsConstructedValue) {
     EXPECT_EQ(save.m_truck, TruckType::Micro);
 }
 
-TEST_F(SaveTest, TheCloudsCopyStandsInForALostFileOnly) {
+// Without the marks of a whole profile, the versions tell.
+TEST_F(SaveTest, TheHigherVersionWinsAndWhatCantBeReadIsAbsent) {
     const auto text = [](uint32_t version, const char* medal) {
         return R"({"_version":)" + std::to_string(version) + R"(,"m_stages":{"1":")" + medal + R"("}})";
     };
-    CloudSave& cloud = AddCloud(text(7, "cloud"));
+    struct Case {
+        std::string local, cloud, expected;
+    };
+    CloudSave& cloud = AddCloud();
+    for (const Case& c : {Case{text(5, "local"), text(7, "cloud"), "cloud"},
+                          Case{text(7, "local"), text(5, "cloud"), "local"},
+                          Case{text(5, "local"), text(5, "cloud"), "cloud"},
+                          Case{text(4'000'000'000, "local"), text(5, "cloud"), "local"},
+                          Case{"[1, 2", text(1, "cloud"), "cloud"}, Case{text(1, "local"), "not a save", "local"}}) {
+        m_phone.Write("save.dat", c.local);
+        cloud.m_text = c.cloud;
+        EXPECT_EQ(Load().m_stages.at(1), c.expected) << c.local << " or " << c.cloud;
+    }
+    VorlaPlayerPrefs::MarkUnresolved();  // until the player has chosen, this phone's save goes with its preferences
     m_phone.Write("save.dat", text(5, "local"));
-    EXPECT_EQ(Load().m_stages.at(1), "local") << "the preferences are this phone's, too";
-    m_phone.Write("save.dat", "[1, 2");
-    EXPECT_EQ(Load().m_stages.at(1), "cloud");
-    cloud.m_text = "not a save";
-    EXPECT_TRUE(Load().m_stages.empty());
+    cloud.m_text = text(7, "cloud");
+    EXPECT_EQ(Load().m_stages.at(1), "local");
 }
 
-TEST_F(SaveTest, ASaveThatWasCutOffBeforeTheSwapIsTakenUp) {
-    m_phone.Write("save_temp.dat", R"({"_version":9})");
-    m_phone.Write("save.dat", "");
-    EXPECT_EQ(Load()._version, 9u);
-    EXPECT_FALSE(m_phone.Has("save_temp.dat"));
+TEST(WhichSave, ACopyCountsThatHasHadAllOfTheOther) {
+    struct Case {
+        const char* name;
+        SaveCopy here, cloud;
+        SaveChoice expected;
+    };
+    for (const Case& c : {Case{"an old backup, saved often since", {9, "m2", "m1"}, {5, "m4", "m1 m2 m3"}, SaveChoice::Cloud},
+                          Case{"played on here", {5, "m3", "m1 m2"}, {9, "m2", "m1"}, SaveChoice::Here},
+                          Case{"played on both", {9, "a", "m1"}, {5, "b", "m1"}, SaveChoice::Ask},
+                          Case{"only looked at there", {5, "m1", ""}, {6, "m1", ""}, SaveChoice::Cloud},
+                          Case{"nothing new", {6, "m1", ""}, {6, "m1", ""}, SaveChoice::Same}}) {
+        EXPECT_EQ(WhichSave(c.here, c.cloud), c.expected) << c.name;
+    }
+    EXPECT_EQ(WhichSave(std::nullopt, SaveCopy{}), SaveChoice::Cloud);
+    EXPECT_EQ(WhichSave(SaveCopy{}, std::nullopt), SaveChoice::Here);
+}
 
-    m_phone.Write("save_temp.dat", R"({"_version":10})");
-    m_phone.Write("save.dat", R"({"_version":9,)");  // damaged
-    EXPECT_EQ(Load()._version, 10u);
-    EXPECT_EQ(m_phone.Read("save.dat.damaged"), R"({"_version":9,)");
+TEST_F(SaveTest, WordsOfANewerVersionAreSkippedAndCarriedAlong) {
+    m_phone.Write("save.dat",
+                  R"({"_version":3,"m_stages":{"1":"gold"},"m_truck":"Submarine","m_newerThing":{"a":[1]},)"
+                  R"("m_garage":{"m_lifts":4,"m_levels":{"Micro":3,"Submarine":2},"m_doors":2}})");
+    Progress& save = Load();
+    EXPECT_EQ(save.m_stages.at(1), "gold");
+    EXPECT_EQ(save.m_truck, TruckType::Micro);
+    EXPECT_EQ(save.m_garage.m_levels.at(TruckType::Micro), 3);
+    save.m_garage.m_levels[TruckType::Micro] = 5;
+    VorlaSaveManager::SaveLocal();
+    const Value written = ParseJson(m_phone.Read("save.dat"));
+    EXPECT_EQ(written["m_truck"].AsText(), "Submarine");
+    EXPECT_EQ(written["m_newerThing"]["a"][0].AsInt(), 1);
+    EXPECT_EQ(written["m_garage"]["m_doors"].AsInt(), 2);
+    EXPECT_EQ(written["m_garage"]["m_levels"]["Submarine"].AsInt(), 2);
+    EXPECT_EQ(written["m_garage"]["m_levels"]["Micro"].AsInt(), 5);
+
+    save.m_truck = TruckType::Tank;  // chosen since
+    VorlaSaveManager::SaveLocal();
+    EXPECT_EQ(ParseJson(m_phone.Read("save.dat"))["m_truck"].AsInt(), 1);
+}
+
+TEST_F(SaveTest, OnlyTheFileAloneIsTakenFromItsTwin) {
+    m_phone.Write("save_temp.dat", R"({"_version":9})");
+    EXPECT_EQ(Load()._version, 0u) << "its preferences never got ready";
+    EXPECT_TRUE(VorlaSaveManager::LoadLocal("save"));
+    EXPECT_EQ(ProgressManager::Current()->_version, 9u);
+    EXPECT_FALSE(m_phone.Has("save_temp.dat"));
+}
+
+// Money stands in one file, and what it buys in the other.
+TEST_F(SaveTest, ADamagedFileTakesTheOtherBackWithIt) {
+    const auto save = [](int count) {
+        VorlaPlayerPrefs::SetInt("Coins", count);
+        ProgressManager::Current()->m_garage.m_lifts = count;
+        VorlaSaveManager::SaveLocal();
+        FinishWriting();
+    };
+    for (const char* damaged : {"save.dat", "user.dat"}) {
+        Load();
+        VorlaPlayerPrefs::Create();
+        for (const int count : {1, 2, 3}) save(count);
+        m_phone.Write(damaged, m_phone.Read(damaged).substr(0, m_phone.Read(damaged).size() - 3));
+        VorlaPlayerPrefs::Destroy();
+        m_world.Frame(0.02);
+        VorlaPlayerPrefs::Create();
+        EXPECT_EQ(Load().m_garage.m_lifts, 2) << damaged;
+        EXPECT_EQ(VorlaPlayerPrefs::GetInt("Coins"), 2) << damaged;
+    }
+}
+
+TEST_F(SaveTest, KilledInItsVeryFirstSaveAProgramHasBothFilesOrNeither) {
+    int saved = 0;
+    for (int i = 0; i < 60; ++i) {
+        for (const char* file : {"save.dat", "user.dat", "save_temp.dat", "user.dat.next", "replacing", "save_previous.dat",
+                                 "user_previous.dat"})
+            std::filesystem::remove(m_phone.File(file));
+        const pid_t child = fork();
+        if (child == 0) {
+            VorlaPlayerPrefs::Create();
+            Load().m_garage.m_lifts = 7;
+            VorlaPlayerPrefs::SetInt("Coins", 7);
+            VorlaSaveManager::SaveLocal();
+            FinishWriting();
+            while (true) pause();
+        }
+        usleep(static_cast<useconds_t>(i * 800));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        VorlaPlayerPrefs::Create();
+        const bool isSaved = Load().m_garage.m_lifts == 7;
+        EXPECT_EQ(VorlaPlayerPrefs::GetInt("Coins"), isSaved ? 7 : 0) << "killed after " << i * 800 << " us";
+        VorlaPlayerPrefs::Destroy();
+        m_world.Frame(0.02);
+        saved += isSaved;
+    }
+    EXPECT_GT(saved, 0);
 }
 
 TEST_F(SaveTest, ADamagedSaveGivesWayToTheOneBefore) {
@@ -166,11 +261,18 @@ TEST_F(SaveTest, AFullDiskLeavesTheLastGoodSave) {
     Progress& save = Load();
     VorlaSaveManager::SaveLocal();
     const std::string before = m_phone.Read("save.dat");
+    int complaints = 0;
+    VorlaSaveManager::SaveFailed().Add([&] { ++complaints; });
     {
         const SmallDisk disk(200);
         save.m_stages[1] = std::string(5000, 'x');
-        VorlaSaveManager::SaveLocal();
+        for (int i = 0; i < 2; ++i) {
+            VorlaSaveManager::SaveLocal();
+            FinishWriting();
+            m_world.Frame(0.02);
+        }
     }
+    EXPECT_EQ(complaints, 1) << "the player hears of it at once, and once";
     EXPECT_EQ(m_phone.Read("save.dat"), before);
     EXPECT_EQ(Load()._version, 1u);
     m_phone.Logged();

@@ -57,6 +57,9 @@ struct Shop {
         store.PurchaseHasFailed.Add([=] { hear("failed"); });
         store.PurchaseRefused.Add(
             [=](const std::string& id, bool, const std::string& answer, int) { hear("refused " + id + " " + answer); });
+        store.RestoreStarted.Add([=] { hear("restoring"); });
+        store.RestoreFinished.Add([=] { hear("brought back"); });
+        store.RestoreFailed.Add([=] { hear("not brought back"); });
         store.StoreSetup.Add([=] { hear("set up"); });
         store.StoreSetupFailed.Add([=] { hear("not set up"); });
         AddProduct("gems.pocket", 2000, "Premium", true);
@@ -171,6 +174,54 @@ TEST_F(Store, AParentMayAnswerWhileTheGameIsClosed) {
     EXPECT_EQ(shop.Gems(), 2000);
 }
 
+TEST_F(Store, WhatCanBeOwnedOnceIsOrderedOnce) {
+    TestClock clock;
+    const auto isPending = [] { return VorlaStore::GetProduct("noads")->m_bIsPaymentPending; };
+    {
+        Shop shop;
+        shop.Open();
+        shop.world.Service<Phone>().SetNext("Store.AskParent", "after 3600 fail");
+        EXPECT_THAT(shop.Buy("noads", "fail AskParent"), ElementsAre("start noads", "deferred noads"));
+        EXPECT_TRUE(isPending());
+        EXPECT_THAT(shop.Buy("noads", "succeed"), ElementsAre("start noads", "failed", "refused noads AlreadyBuying"));
+    }
+    {
+        Shop shop;
+        shop.Open();
+        EXPECT_TRUE(isPending()) << "also after a restart";
+        clock.Advance(3600);
+    }
+    Shop shop;
+    shop.Open();
+    EXPECT_FALSE(isPending()) << "the parent has said no";
+    // Two orders at once, the first of which takes its time.
+    shop.world.Service<Phone>().SetNext("Store.Buy", "after 3 succeed");
+    VorlaStore::StartPurchaseStoreProduct("noads");
+    shop.Buy("noads", "succeed", 5);
+    EXPECT_EQ(ParseJson(phone.Read("phone/Store.json"))["orders"].Size(), 2u) << "the refused one and the one paid";
+}
+
+TEST_F(Store, ANewPhoneGetsBackWhatIsOwned) {
+    {
+        Shop shop;
+        shop.Open();
+        shop.Buy("noads", "succeed");
+        shop.Buy("gems.pocket", "succeed");
+    }
+    phone.Replace();
+    Shop shop;
+    shop.world.Service<Device>().SetReachability(Reachability::None);
+    VorlaStore::RestorePurchases();
+    EXPECT_THAT(shop.Wait(1), ElementsAre("restoring", "not set up", "not brought back"));
+    shop.world.Service<Device>().SetReachability(Reachability::Wifi);
+    VorlaStore::RestorePurchases();
+    EXPECT_THAT(shop.Wait(1), ElementsAre("restoring", "set up", "brought back"));
+    EXPECT_TRUE(VorlaStore::GetProduct("noads")->m_bHasBeenPurchased);
+    VorlaStore::RestorePurchases();  // once more
+    EXPECT_THAT(shop.Wait(1), ElementsAre("restoring", "set up", "brought back"));
+    EXPECT_EQ(shop.Gems(), 0) << "those were given";
+}
+
 TEST_F(Store, WhoWaitsForAParentHasNotFailed) {
     for (const bool isAndroid : {true, false}) {
         TheHost().isAndroid = isAndroid;
@@ -250,7 +301,7 @@ TEST_F(Store, WithoutAPhoneEverythingIsSold) {
     EXPECT_TRUE(editor.StartPurchase("gems.ocean"));
     EXPECT_THAT(shop.Wait(2), ElementsAre("start gems.ocean", "failed"));
     editor.RestorePurchases();
-    EXPECT_THAT(shop.Wait(2), ElementsAre("restored noads"));
+    EXPECT_THAT(shop.Wait(2), ElementsAre("restoring", "restored noads"));
     EXPECT_THROW(editor.FinishPendingTransactions(), std::logic_error);
     editor.Destroy();
 }

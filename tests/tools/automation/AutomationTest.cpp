@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include "engine/base/Json.h"
 #include "engine/input/Input.h"
@@ -123,6 +124,25 @@ TEST_F(Automation, ALongClickAnswersAfterItsTime) {
     EXPECT_EQ(Post("TouchLongClickElement", {{"elementId", Find("Play (1)")}, {"duration", 1.5}})["status"].AsText(), "0");
     EXPECT_GE(m_world.Time().game, before + 1.5);
     EXPECT_FALSE(m_pedal->m_isHeld);
+}
+
+TEST_F(Automation, AClientThatHangsUpTakesItsFingerAlong) {
+    const std::string pedal = Find("Play (1)");
+    auto& http = m_world.Service<Http>();
+    auto call = http.Send({.url = "http://127.0.0.1:" + std::to_string(m_server->Port()) + "/TouchLongClickElement",
+                           .method = "POST",
+                           .headers = {{"Authorization", "Bearer " + m_server->Token()}},
+                           .body = ToJson(ValueMap{{"elementId", pedal}, {"duration", 1e6}})});
+    const auto wait = [&](bool isHeld) {
+        for (int i = 0; i < 5000 && m_pedal->m_isHeld != isHeld; ++i) {
+            m_world.Frame(0.01);
+            usleep(1000);
+        }
+        return m_pedal->m_isHeld == isHeld;
+    };
+    ASSERT_TRUE(wait(true));
+    call.reset();
+    EXPECT_TRUE(wait(false));
 }
 
 TEST_F(Automation, MembersAreReachedByNameAndOnlyRegisteredOnes) {

@@ -299,6 +299,17 @@ TEST_F(DebugSections, ShowLiveValues) {
     EXPECT_THAT(gui.Texts(), testing::Contains("Premium: 123"));
 }
 
+TEST_F(DebugSections, ARecordedScriptNamesTheScreens) {
+    Start();
+    Press("Appium");
+    Press("Start Recording");
+    Press("Close Debug");
+    world.Frame(1 / 30.0);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    for (int i = 0; i < 60; ++i) world.Frame(1 / 30.0);
+    EXPECT_THAT(VorlaAppium::TestScript(), testing::HasSubstr("# LevelSelect screen"));
+}
+
 TEST_F(DebugSections, ResetLeavesNothingBehind) {
     Start();
     VorlaPlayerPrefs::SetInt("Dents", 3);

@@ -186,7 +186,7 @@ TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
 
     // The season ends while he looks at the table. Later there is a prize, and a new season.
     const int gems = Balance(Currency::k_premium);
-    Skip(20 * 60);
+    world.Service<Phone>().SetNext("Tournament.SeasonEnds", "succeed");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
     ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
     EXPECT_FALSE(Manager().IsInMultiplayer());
@@ -203,6 +203,55 @@ TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
     EXPECT_EQ(Manager().m_league, League::Stone);
     EXPECT_EQ(Manager().m_goldMedals, 1);
     EXPECT_EQ(errors, std::vector<std::string>()) << "game and service count alike";
+}
+
+TEST_F(PlayedSeason, IsOpenUntilItsLastDay) {
+    GoToHub();
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+
+    // From the start line the pause key leads back, and nothing has happened.
+    const int stage = Manager().m_stageId;
+    StartRace();
+    player.Strike(Key::Escape);
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Manager().m_stageId, stage);
+    EXPECT_FALSE(Manager().HasAnyVehiclesInCooldown());
+
+    // One won race leads the table, but not for good.
+    StartRace();
+    Win();
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Manager().m_winStreak, 1);
+    EXPECT_EQ(Manager().LeaderboardPosition(), 1);
+
+    // For money comes another rival, with another run.
+    const float time = Manager().m_opponentTime;
+    const std::string name = Manager().m_opponentName;
+    Press(ScreenNames::Pvp, "refreshOpponentButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(10, [&] { return Manager().m_opponentName != name; }));
+    EXPECT_NE(Manager().m_opponentTime, time);
+
+    // Whoever quits a race has lost it.
+    Press(ScreenNames::Pvp, "raceButton");
+    Press(ScreenNames::VehicleSelect, "staminaButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(10, [&] { return !IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
+    Press(ScreenNames::VehicleSelect, "raceButton");
+    ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
+    Pass(1);
+    const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
+    Pass(1);
+    player.Release(finger);
+    Pass(0.5);
+    player.Strike(Key::Escape);
+    Press(PopupNames::PausePopup, "quitButton");
+    Skip(15 * 60);
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Manager().m_winStreak, 0);
+    EXPECT_GT(Manager().LeaderboardPosition(), 1) << "the others have raced on";
+    EXPECT_EQ(errors, std::vector<std::string>());
 }
 
 // Whatever the service does, the player can try again or leave.

@@ -236,7 +236,7 @@ TEST(Texts, EveryKeyHasOne) {
         if (name == "None" || name == "Custom") continue;
         EXPECT_TRUE(Language::KeyExists(name)) << name;
     }
-    EXPECT_EQ(static_cast<int>(LocalisationKeys::YOUR_TURN), 866);
+    EXPECT_EQ(static_cast<int>(LocalisationKeys::YOUR_TURN), 871);
 }
 
 // --- Toggles

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <random>
 
+#include "engine/ui/EventSystem.h"
+#include "engine/ui/UISelectable.h"
 #include "ui/framework/TestScreens.h"
 #include "ui/framework/VorlaScrollRect.h"
 #include "ui/framework/VorlaText.h"
@@ -242,6 +244,25 @@ TEST_F(ScrollListTest, KeepsOneSelected) {
     list->Snap(0);
     list->Snap(40);
     for (auto* item : list->Items()) EXPECT_EQ(item->IsSelected(), item->Index() == chosen);
+}
+
+TEST_F(ScrollListTest, KeysReachEveryEntry) {
+    const auto go = [&](Key key) {
+        for (int i = 0; i < 20; ++i) {
+            player.Strike(key);
+            player.Wait(0.3);
+        }
+        const auto* item = EventSystem::Current()->Selected()->FindInParents<VorlaScrollerItem>();
+        ASSERT_TRUE(item);
+        EXPECT_EQ(item->Index(), key == Key::Right ? 19 : 0);
+        EXPECT_GE(NearEdge(*item), 0);
+        EXPECT_LE(NearEdge(*item) + k_length, Length());
+    };
+    Open(R"(at="bottom 100 120")");
+    list->SetItemCount(20);
+    list->Items().front()->GetObject().FindInChildren<UISelectable>()->Select();
+    go(Key::Right);
+    go(Key::Left);
 }
 
 }  // namespace

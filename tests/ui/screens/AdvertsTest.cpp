@@ -7,7 +7,9 @@
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Save.h"
+#include "game/progression/purchases/IAPManager.h"
 #include "phone/Phone.h"
+#include "platform/ads/VorlaAds.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/garage/UIUpgrade.h"
 
@@ -41,7 +43,8 @@ struct Adverts : testing::Test, PlayedRace {
             EXPECT_EQ(earned(), before);
             EXPECT_FALSE(Game::Settings()->IsSoundMuted());
             EXPECT_EQ(world.TimeScale(), timeScale);
-            if (key.ends_with("adButton") && std::string_view(ending) != "cancel") {  // nothing else tells of it
+            if (std::string_view(ending) != "cancel") {
+                EXPECT_EQ(player.TextOf("ConfirmPopup/frame/titleText/bodyText"), "No advert is ready right now. Please try again later.");
                 player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
                 player.Wait(1);
             }
@@ -178,6 +181,37 @@ INSTANTIATE_TEST_SUITE_P(Advert, ByItself,
                          testing::Values(Ending{"Watched", "succeed", true}, Ending{"ClosedEarly", "cancel", true},
                                          Ending{"Failed", "fail DisplayFailed", false}, Ending{"Silent", "silent", false}),
                          [](const auto& row) { return row.param.name; });
+
+TEST_F(AfterRace, AVideoThatCannotBeLoadedMeanwhileDisturbsNoAdvert) {
+    Finish();
+    player.Press("continueButton");
+    player.Wait(1);
+    ASSERT_TRUE(AdsManager::IsAdShowing());
+    VorlaAds::Get()->ErrorOccured(VorlaAds::ShowAdResult::AdProviderError, {});
+    player.Wait(1);
+    EXPECT_FALSE(IsOnWayToRace());
+    EXPECT_TRUE(Waits(13, [&] { return IsOnWayToRace(); }));
+    EXPECT_FALSE(Game::AdsManager()->ShouldShowInterstitial()) << "it was seen";
+}
+
+TEST_F(Adverts, TheBannerBelongsToRacesOfThoseWhoNeverPaid) {
+    const auto isBannerSeen = [&] { return player.IsSeen("PhoneBanner"); };
+    Game::Player()->PlayerOffers()->SetHasShownOfferThisSession(true);  // or it comes up by itself
+    GoHome();
+    player.Press("gasPedalButton");
+    ASSERT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::RaceScreen); }));
+    player.Wait(0.5);
+    ASSERT_TRUE(isBannerSeen());
+    player.Strike(Key::Escape);  // from the start line back home
+    ASSERT_TRUE(Waits(2, [&] { return IsOn(ScreenNames::MainScreen); }));
+    EXPECT_FALSE(isBannerSeen());
+
+    player.Wait(2);
+    player.Press("gasPedalButton");
+    ASSERT_TRUE(Waits(2, [&] { return isBannerSeen(); }));
+    Game::IAPManager()->StartPurchase("noads");
+    EXPECT_TRUE(Waits(2, [&] { return !isBannerSeen(); }));
+}
 
 TEST_F(AfterRace, ACrateIsOfferedAndPaysForAFilm) {
     OfferCrates();

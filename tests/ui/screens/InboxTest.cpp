@@ -177,6 +177,11 @@ TEST_F(Inbox, TheDeskFindsArticlesAndAnswersWhatIsWritten) {
     player.Strike(Key::Escape);
     player.Wait(0.5);
     EXPECT_FALSE(player.IsSeen("PhoneSupport/sheet"));
+
+    VorlaSupport::ShowConversation();
+    player.Wait(2);
+    EXPECT_THAT(player.Texts(), Contains("Who gets a crown?")) << "the desk remembers";
+    Look("SupportTalkAgain");
 }
 
 }  // namespace

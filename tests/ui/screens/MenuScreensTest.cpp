@@ -5,6 +5,7 @@
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIText.h"
 #include "game/progression/StageInfo.h"
+#include "game/shell/OtherSave.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -15,6 +16,7 @@
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/race/UIRaceScreen.h"
 
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
@@ -208,19 +210,21 @@ TEST_F(MenuScreens, AnAccountIsDeletedOnlyAfterTheRightNumber) {
 
 TEST_F(MenuScreens, WhoHasTwoSavesChoosesWithBothInView) {
     SaveManager::Current()->m_metresTravelled = 12;
+    SaveManager::Current()->m_currencyBalances["Premium"] = 90;
     GoHome();
     VorlaSaveManager::SettleConflict(ConflictResolution::Prompt,
-                                     R"({"m_metresTravelled": 3456, "m_onboardingStep": 8})");
+                                     R"({"m_metresTravelled": 3456, "m_currencyBalances": {"Premium": 30090}})");
     ASSERT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::Cloud_Save_Popup); }));
     player.Wait(0.5);
     player.Strike(Key::Escape);
     player.Wait(0.5);
     ASSERT_TRUE(IsOpen(PopupNames::Cloud_Save_Popup)) << "there is no way around it";
+    EXPECT_EQ(player.Find("localGemsText").Find<UIText>()->GetText(), "90");
+    EXPECT_EQ(player.Find("cloudGemsText").Find<UIText>()->GetText(), "30090");
     player.Press("useCloud");
-    ASSERT_TRUE(Waits(2, [&] { return !IsOpen(PopupNames::Cloud_Save_Popup); }));
-    player.Wait(1);
-    EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 3456);
-    EXPECT_GT(world.TimeScale(), 0) << "the game goes on";
+    ASSERT_TRUE(Waits(2, [&] { return OtherSave::StartsAnew(); }));
+    world.Quit();
+    EXPECT_THAT(phone.Read("save.dat"), HasSubstr("\"m_metresTravelled\":3456"));
 }
 
 TEST_F(MenuScreens, NewTermsAndVersionsLetHimFinishHisRace) {

@@ -12,6 +12,7 @@
 #include "game/progression/StageInfo.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
+#include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/screens/PlayedRace.h"
@@ -205,12 +206,62 @@ TEST_F(RaceScreens, WhoLacksGemsIsToldHowMany) {
     player.Press("purchaseRespawnButton");
     player.Wait(0.5);
     EXPECT_EQ(player.TextOf("amount"), "15");
+    EXPECT_FALSE(player.IsSeen("confirmButton/value")) << "the way to the store has no price";
     Game::Currency()->AddToBalance({Currency::k_premium, 10});
     EXPECT_EQ(player.TextOf("amount"), "5");
     Game::Currency()->AddToBalance({Currency::k_premium, 5});
     player.Wait(0.5);
     EXPECT_FALSE(IsOpen(PopupNames::NotEnoughPopup));
     EXPECT_TRUE(IsOpen(PopupNames::Respawn_Popup_C));
+}
+
+TEST_F(RaceScreens, NothingHidesAWreck) {
+    GoTo("Tropical02");
+    Drive(1);
+    PassCheckpoint();
+    EXPECT_TRUE(player.IsSeen("RaceScreen/gas"));
+    Truck().ForceAntennaBreak(0);
+    player.Wait(0.1);
+    EXPECT_FALSE(player.IsSeen("RaceScreen/gas"));
+    EXPECT_FALSE(player.IsSeen("RaceScreen/brake"));
+    player.Wait(1);
+    EXPECT_FALSE(player.IsSeen("purchaseRespawnButton"));  // first one sees what happened
+    Stage().Reset(true);
+    player.Wait(0.1);
+    EXPECT_TRUE(player.IsSeen("RaceScreen/gas"));
+}
+
+TEST_F(RaceScreens, WhoCrashedIsToldOfTheAirAndWhoRanDryIsNot) {
+    DieBehindCheckpoint();
+    EXPECT_TRUE(player.IsSeen("pedalHint"));
+    Stage().Reset(true);
+    Game::ScreenManager()->FindScreen(PopupNames::Respawn_Popup_C)->Close();
+    player.Wait(0.5);
+    Truck().TriggerOutOfFuelDeath();
+    player.Wait(2);
+    ASSERT_TRUE(player.IsSeen("purchaseRespawnButton"));
+    EXPECT_FALSE(player.IsSeen("pedalHint"));
+}
+
+TEST(Respawn, LeadsNoChildToTheStore) {
+    const std::string installation = testing::TempDir() + "child";
+    WriteFile(installation + "/engine.json", R"({"PlayerAgeGroup": 0})");
+    PlayedRace race(installation);
+    std::filesystem::remove_all(installation);
+    race.player.Press("TermsOfServicePopup/frame/frame/confirmButton");
+    race.player.Wait(1);
+    Game::Currency()->SetBalance(Currency::k_premium, 5);
+    race.DieBehindCheckpoint();
+    race.player.Press("purchaseRespawnButton");
+    race.player.Wait(0.5);
+    if (std::getenv("PICTURES")) race.player.Picture("child");
+    EXPECT_EQ(race.player.TextOf("amount"), "15");
+    EXPECT_FALSE(race.player.IsSeen("NotEnoughPopup/frame/keys/confirmButton"));
+    race.player.Strike(Key::Return);
+    race.player.Wait(0.5);
+    EXPECT_FALSE(race.IsOpen(PopupNames::Store));
+    EXPECT_FALSE(race.IsOpen(PopupNames::NotEnoughPopup));
+    EXPECT_TRUE(race.IsOpen(PopupNames::Respawn_Popup_C));
 }
 
 TEST_F(RaceScreens, GivingUpCountsAsOneRun) {
@@ -221,6 +272,58 @@ TEST_F(RaceScreens, GivingUpCountsAsOneRun) {
     ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::ResultsSP2); }));
     EXPECT_EQ(Stage().StageInfo()->Runs(), runs + 1);
     EXPECT_EQ(world.TimeScale(), 1);
+}
+
+// Who wants to try again presses what he sees, and each press counts.
+TEST_F(RaceScreens, TheNextTryComesSoonAfterACrash) {
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+    SaveManager::Current()->m_seenMascotWarning = true;
+    GoTo("Tropical02");
+    Drive(2);
+    Truck().ForceAntennaBreak(0);
+    ASSERT_TRUE(Waits(1, [&] { return Truck().IsDead(); }));
+    const double crash = world.Time().real;
+    for (const char* key : {"ResultsSP2/continueButton", "go/raceButton", "QuickStart/gasPedalButton"}) {
+        ASSERT_TRUE(Waits(5, [&] { return player.IsSeen(key); })) << key;
+        player.Wait(0.3);
+        if (IsOpen(PopupNames::SpecialOffer_Popup)) Game::ScreenManager()->FindScreen(PopupNames::SpecialOffer_Popup)->Close();
+        const int thumb = player.Hold(key);
+        player.Wait(0.1);
+        player.Release(thumb);
+    }
+    EXPECT_TRUE(Waits(1, [&] { return Stage().HasRaceStarted(); }));
+    EXPECT_LT(world.Time().real - crash, 7);
+}
+
+// --- What is told on the way
+
+TEST_F(RaceScreens, AStuntOfTheLastRunIsForgottenInTheNext) {
+    Drive(0.5);
+    EventRouter::Global().RouteEvent(UIEventCode::StuntStart, "StuntWheelie");
+    player.Wait(0.3);
+    ASSERT_TRUE(player.IsSeen("stuntText"));
+    Stage().Reset(false);
+    player.Frames(1);
+    EXPECT_FALSE(player.IsSeen("stuntText"));
+}
+
+// Who never crashed learns it before the first leap that asks for it, whatever his thumb holds.
+TEST_F(RaceScreens, WhatThePedalsDoInTheAirIsToldWhereItIsNeeded) {
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Pedals3Pending;
+    const auto isTold = [] { return Game::ScreenManager()->IsOverlayOpen(OverlayNames::HudFtueOverlay); };
+    GoTo("Tropical02");
+    EXPECT_FALSE(isTold());
+    const int thumb = player.Hold("RaceScreen/gas");
+    GoTo("Tropical03");
+    EXPECT_TRUE(isTold());
+    EXPECT_FALSE(Stage().HasRaceStarted());
+    player.Release(thumb);
+    Drive(1);
+    EXPECT_TRUE(Stage().HasRaceStarted());
+    EXPECT_FALSE(isTold());
+    Finish();
+    GoTo("Tropical03");
+    EXPECT_FALSE(isTold());
 }
 
 // --- Without fuel

@@ -15,8 +15,10 @@
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/store/AnnuityItems.h"
 
+using testing::Contains;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -76,7 +78,7 @@ TEST_F(StoreScreens, GemsAreThereOnceThePhoneHasTakenTheMoney) {
 
 TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
     OpenStore();
-    for (const char* outcome : {"cancel", "fail PaymentDeclined", "fail AskParent", "silent"}) {
+    for (const char* outcome : {"cancel", "fail PaymentDeclined", "silent", "fail AskParent"}) {
         SetNext("Store.Buy", outcome);
         player.Press("gems.pocket/buyButton");
         player.Wait(0.2);
@@ -84,8 +86,15 @@ TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
         EXPECT_TRUE(Waits(33, [&] { return !IsBusy(); })) << outcome;
         player.Wait(0.5);
     }
-    Game::IAPManager()->StartPurchase("gems.bag");  // refused while that one runs
     player.Press("gems.pocket/buyButton");
+    player.Wait(0.6);
+    player.Picture("parentasked");
+    EXPECT_THAT(player.Texts(), Contains(HasSubstr("waiting for a parent")));
+    EXPECT_FALSE(IsBusy());
+    player.Strike(Key::Return);
+    player.Wait(1);
+    Game::IAPManager()->StartPurchase("gems.bag");
+    player.Press("gems.box/buyButton");  // refused while that one runs
     player.Wait(0.2);
     EXPECT_FALSE(IsBusy());
 
@@ -93,6 +102,37 @@ TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
     world.Service<Device>().SetReachability(Reachability::None);
     player.Press("gems.pocket/buyButton");
     EXPECT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::Popup_NoNetwork); }));
+}
+
+// A parent agrees at last while the player is about to pay for something else.
+TEST_F(StoreScreens, AnEarlierPaymentDisturbsNoLaterOne) {
+    OpenStore();
+    SetNext("Store.AskParent", "after 3 succeed");
+    SetNext("Store.Buy", "fail AskParent");
+    player.Press("gems.pocket/buyButton");
+    player.Wait(1);
+    EXPECT_FALSE(IsBusy());
+    const int gems = Gems();
+    SetNext("Store.Buy", "after 6 succeed");
+    player.Press("gems.chest/buyButton");
+    ASSERT_TRUE(Waits(5, [&] { return Gems() == gems + 2000; }));
+    EXPECT_FALSE(player.IsSeen("noads/noAdsText")) << "who pays is spared, so all move up";
+    EXPECT_TRUE(IsBusy());
+    EXPECT_TRUE(Waits(5, [&] { return !IsBusy(); }));
+    EXPECT_EQ(Gems(), gems + 32000);
+}
+
+TEST_F(StoreScreens, WithoutANetworkItOpensWithTheNextTry) {
+    world.Service<Device>().SetReachability(Reachability::None);
+    player.Press("TopBar/bar/shopButton");
+    ASSERT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::Popup_NoNetwork); }));
+    player.Wait(0.6);
+    player.Picture("nonetwork");
+    EXPECT_THAT(player.TextOf("Popup_NoNetwork/frame/bodyText"), Not(IsEmpty()));
+    world.Service<Device>().SetReachability(Reachability::Wifi);
+    player.Press("Popup_NoNetwork/frame/retryButton");
+    EXPECT_TRUE(Waits(2, [&] { return IsOpen(PopupNames::Store); }));
+    EXPECT_FALSE(IsOpen(PopupNames::Popup_NoNetwork));
 }
 
 TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
@@ -114,14 +154,16 @@ TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
     EXPECT_EQ(Says("offer.looks", "title"), "Special pack") << "and not what its panel showed before";
 
     const int gems = Gems();
+    SetNext("Store.Buy", "cancel");
     player.Press("offer.starter.gems/buyButton");
+    player.Wait(1);
+    player.Press("offer.starter.gems/buyButton");  // whoever has cancelled is still there
     ASSERT_TRUE(Waits(3, [&] { return Gems() == gems + 6000; }));
     EXPECT_TRUE(Waits(1, [&] { return !IsBusy(); }));
     player.Wait(0.5);
+    EXPECT_FALSE(player.IsSeen("offer.starter.gems")) << "once is enough";
 
     // A truck leads straight to the garage.
-    player.Press("offersTab");
-    player.Wait(0.5);
     player.Press("offer.tank.early/buyButton");
     ASSERT_TRUE(Waits(4, [&] { return IsOn(ScreenNames::VehicleSelect); }));
     EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Tank")->IsUnlocked());
@@ -142,6 +184,31 @@ TEST_F(StoreScreens, ANewOfferComesUpByItselfOnceAndEndsInFrontOfThePlayer) {
     EXPECT_TRUE(Waits(1, [&] { return !IsOpen(PopupNames::SpecialOffer_Popup); })) << "it closes what nobody asked for";
     player.Wait(3);
     EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
+}
+
+TEST_F(StoreScreens, AnOfferThatAParentIsAskedForLeaves) {
+    AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
+    Offers().TriggerAnyNewOffers();
+    ASSERT_TRUE(Waits(3, [&] { return IsOpen(PopupNames::SpecialOffer_Popup); }));
+    player.Wait(0.6);
+    SetNext("Store.Buy", "fail AskParent");
+    player.Press("SpecialOffer_Popup/frame/buyButton");
+    EXPECT_TRUE(Waits(3, [&] { return !IsOpen(PopupNames::SpecialOffer_Popup); }));
+}
+
+TEST_F(StoreScreens, NoOfferComesBetweenTheRaceKeyAndTheStartLine) {
+    AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+    player.Wait(2);
+    Offers().TriggerAnyNewOffers();
+    player.Press("raceButton");
+    ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::MainScreen); }));
+    player.Wait(3);
+    EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
+    player.Wait(2);
+    player.Strike(Key::Escape);  // who only comes home sees it
+    EXPECT_TRUE(Waits(4, [&] { return IsOpen(PopupNames::SpecialOffer_Popup); }));
 }
 
 TEST_F(StoreScreens, APassShowsItsDaysAndPaysThem) {

@@ -69,19 +69,4 @@ INSTANTIATE_TEST_SUITE_P(Of, SecondCoordinates,
                                          Shape{"WideSquare", true, {200, 100}, 0, 1, 1}),
                          [](const auto& row) { return row.param.name; });
 
-TEST_F(Widgets, PicturesFadeOutTowardsTheirEdges) {
-    auto& edges = object.Add<UISoftEdges>();
-    edges.m_width = 10;
-    UIMesh mesh;
-    mesh.AddQuad({-30, 7, 100, 50}, {0, 0, 1, 1}, {});
-    edges.ModifyMesh(mesh);
-    ASSERT_GT(mesh.QuadCount(), 1u);
-    for (const UIVertex& vertex : mesh.vertices) {
-        const Vec2 part = (vertex.position - Vec2(-30, 7)) / Vec2(100, 50);
-        EXPECT_LT(glm::distance(part, vertex.uv), 1e-5f) << "nothing moves";
-        const float inside = std::min({part.x, part.y, 1 - part.x, 1 - part.y});
-        EXPECT_EQ(vertex.colour.a, inside < 0.01f ? 0 : 1) << part.x << " " << part.y;
-    }
-}
-
 }  // namespace

@@ -48,6 +48,8 @@ bool IsPayingCustomer() { return Game::IAPManager() && Game::IAPManager()->IsPay
 
 }  // namespace
 
+void AdsManager::AdsManagerLogWarning(const std::string& text) { VorlaLoggingController::LogWarning("AdsManager: " + text); }
+
 // --- Beginning
 
 void AdsManager::OnWake() {
@@ -64,18 +66,24 @@ void AdsManager::OnPlatformInitialized() {
     ads.IncentivePerformed.Add(
         this, [this](const std::string& placement, int quantity) { OnIncentivePerformed(placement, quantity); });
     // However an advert ends, the game's sounds come back.
-    const auto unmute = [] { Game::Settings()->MuteAllSounds(false); };
-    ads.AdClosed.Add(this, [this, unmute] {
-        m_isGemFilmAsked = false;
-        unmute();
+    ads.AdClosed.Add(this, [this] {
+        m_isFilmAsked = false;
+        Game::Settings()->MuteAllSounds(false);
     });
-    ads.ErrorOccured.Add(this, [this, unmute](ShowAdResult, const VorlaAds::ErrorDescription&) {
-        if (IsAdShowing()) return;
-        unmute();
-        const Level* level = Game::Level();
-        if (!std::exchange(m_isGemFilmAsked, false) || (level && level->IsInRace())) return;
-        ShowMessage({LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE});
-    });
+    ads.ErrorOccured.Add(this, [this](ShowAdResult, const VorlaAds::ErrorDescription&) { OnAdError(); });
+}
+
+void AdsManager::OnAdError() {
+    if (IsAdShowing()) return;  // the next one can't be loaded
+    Game::Settings()->MuteAllSounds(false);
+    const Level* level = Game::Level();
+    const bool isDriving = level && level->IsInRace() && !level->PlayerIsDead();
+    if (std::exchange(m_isFilmAsked, false) && !isDriving) StartRoutine(TellThatThereIsNone());
+}
+
+Routine AdsManager::TellThatThereIsNone() {
+    co_await NextFrame();  // the screen that has asked comes back first, and must not lie over it
+    ShowMessage({LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE});
 }
 
 void AdsManager::ParseABTestData() {
@@ -92,7 +100,7 @@ void AdsManager::ParseABTestData() {
     try {
         if (!config.empty()) ParseAdsConfig(ParseJson(config));
     } catch (const std::exception& error) {
-        VorlaLoggingController::LogError(std::string("[AdManager] AdsManagerConfig can't be read: ") + error.what());
+        AdsManagerLogWarning(std::string("the remote value AdsManagerConfig can't be read: ") + error.what());
     }
     RestoreStoredState();
 }
@@ -151,6 +159,11 @@ const AdsManager::ZoneSettings* AdsManager::GetZoneSettings(ZoneType zone) const
     return found == m_zoneSettings.end() ? nullptr : &*found;
 }
 
+const AdsManager::ZoneSettings* AdsManager::GetZoneSettings(int index) const {
+    const auto found = std::ranges::find(m_zoneSettings, index, &ZoneSettings::Index);
+    return found == m_zoneSettings.end() ? nullptr : &*found;
+}
+
 const AdsManager::ZoneSettings* AdsManager::NeedZoneSettings(ZoneType zone, const char* caller) const {
     const ZoneSettings* settings = GetZoneSettings(zone);
     if (!settings) {
@@ -190,7 +203,7 @@ bool AdsManager::ShowAdIfRequired(ZoneType zone, bool shouldDisplayNonFuse) {
     const bool isDue = zone == ZoneType::AfterRace && IsAdCached(zone) && ShouldShowInterstitial();
     if (!isDue && !IsUserInitiatedAd(zone)) return false;
     Game::Settings()->MuteAllSounds(true);  // first, for it may end inside the call
-    m_isGemFilmAsked = zone == ZoneType::RainbowReward;
+    m_isFilmAsked = IsUserInitiatedAd(zone);
     if (VorlaAds::ShowAd(settings->Index)) return true;
     Game::Settings()->MuteAllSounds(false);
     return false;

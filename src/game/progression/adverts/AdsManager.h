@@ -16,7 +16,11 @@
 // True means that one is on its way, and the game silent until it is over:
 // AdClosed or ErrorOccured of VorlaAds will come, and before that
 // IncentivePerformed if it was watched to its end. Listen before you ask: a
-// developer's editor answers inside the call.
+// developer's editor answers inside the call. If it can't be shown, the player
+// is told so here.
+//
+// ErrorOccured also tells of a video that could not be loaded while another
+// advert plays: ask IsAdShowing.
 class AdsManager : public Component {
 public:
     // Placements of the service's zones have these names, too.
@@ -31,6 +35,8 @@ public:
     std::vector<ZoneSettings> m_zoneSettings;
     FIELDS_AFTER(Component, m_zoneSettings)
 
+    const ZoneSettings* GetZoneSettings(ZoneType zone) const;  // none: the zone has no advert
+    const ZoneSettings* GetZoneSettings(int index) const;      // by its place in VorlaAds::m_adZones
     static ZoneType StringToZoneType(std::string_view placement);  // the first one for unknown names
     static bool IsUserInitiatedAd(ZoneType zone);
     static bool HasAdverts();  // none for children, nor on a television
@@ -102,7 +108,9 @@ public:
     bool m_isBannerShowing = false;
 
 private:
-    const ZoneSettings* GetZoneSettings(ZoneType zone) const;
+    static void AdsManagerLogWarning(const std::string& text);
+    void OnAdError();
+    static Routine TellThatThereIsNone();
     const ZoneSettings* NeedZoneSettings(ZoneType zone, const char* caller) const;  // an error without
     void OnPlatformInitialized();
     void RestoreStoredState();
@@ -112,5 +120,5 @@ private:
 
     DateTime m_timeNextAdAvailable, m_timeSinceLastInterstitial, m_timeForFirstPopup;
     int32_t m_racesSinceLastInterstitial = 0;  // finished in this session when it came
-    bool m_isGemFilmAsked = false;  // by a key that has no screen of its own to come back to
+    bool m_isFilmAsked = false;             // by the player, who waits for it
 };

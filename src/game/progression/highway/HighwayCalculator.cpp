@@ -11,6 +11,7 @@
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
+#include "game/shell/Tuning.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
@@ -22,6 +23,7 @@ namespace {
 using Prize = HighwayCalculator::HighwayPrize;
 using Mile = HighwayCalculator::HighwayStepConfig;
 
+constexpr const char* k_configKey = "HighwayConfig";
 constexpr int32_t k_cooldown = 24 * 60 * 60 * 1000;  // ms
 constexpr std::array k_retryPrices{200, 1000, 4000, 6500, 12000, 28000, 60000, 85000};
 
@@ -200,8 +202,11 @@ void HighwayCalculator::LoadState() {
 }
 
 void HighwayCalculator::LoadConfig() {
-    const std::string text = VorlaAnalytics::GetABTestAttributeString("HighwayConfig", "");
-    if (text.empty()) return;
+    const std::string text = VorlaAnalytics::GetABTestAttributeString(k_configKey, "");
+    if (!text.empty()) TakeConfig(text);
+}
+
+void HighwayCalculator::TakeConfig(const std::string& text) {
     try {
         auto miles = FromJson<std::vector<HighwayStepConfig>>(text);
         if (miles.size() < k_lastMile) throw TypeError("it has only " + std::to_string(miles.size()) + " miles");
@@ -215,9 +220,10 @@ void HighwayCalculator::LoadConfig() {
     }
 }
 
-// Remote values may have come only now.
+// Remote values may have come only now. Without any, as at a first start far from all networks, the game's own count.
 bool HighwayCalculator::CanDraw(int mile) {
     if (m_highwayConfig.empty()) LoadConfig();
+    if (m_highwayConfig.empty()) TakeConfig(ShippedRemoteValue(k_configKey));
     return mile >= 1 && static_cast<size_t>(mile) <= m_highwayConfig.size();
 }
 
@@ -264,6 +270,7 @@ Value HighwayCalculator::GetState() {
 }
 
 Value HighwayCalculator::Continue() {
+    if (m_currentState && !IsRunning()) return {};
     if (!CanDraw(m_currentState ? m_currentState->state.step + 1 : 1)) return {};
     const int retries = m_currentState ? m_currentState->state.retriesPurchased : 0;
     SaveState(HighwayResponse{GetNextStep(), GetRetryPrice(retries)});
@@ -271,7 +278,7 @@ Value HighwayCalculator::Continue() {
 }
 
 Value HighwayCalculator::Retry() {
-    if (!m_currentState) return {};
+    if (!IsRunning()) return {};
     HighwayResponse run = *m_currentState;
     if (Game::Player()->HasProfileFlag(Player::ProfileFlags::ClaimedFreeH2WRetry)) {
         ++run.state.retriesPurchased;
@@ -285,7 +292,7 @@ Value HighwayCalculator::Retry() {
 }
 
 Value HighwayCalculator::FinishRun() {
-    if (!m_currentState) return {};
+    if (!IsRunning()) return {};
     HighwayResponse run = *m_currentState;
     run.state.ended = true;
     SaveState(std::move(run));
@@ -293,7 +300,7 @@ Value HighwayCalculator::FinishRun() {
 }
 
 void HighwayCalculator::BankCurrentPrize() {
-    if (!m_currentState) return;
+    if (!IsRunning()) return;
     HighwayResponse run = *m_currentState;
     AddTo(run.state.prizes, run.state.currentPrize);
     SaveState(std::move(run));

@@ -65,7 +65,8 @@ public:
     bool NeedsReset();
 
     Value StoredState() const;  // none when there is none
-    // The run after what was asked, or none when no mile could be drawn: then nothing has changed.
+    // The run after what was asked. None when no mile could be drawn, or when the run has ended,
+    // which it stays until GetState begins a new one: then nothing has changed.
     Value GetState();
     Value Continue();
     Value Retry();
@@ -77,7 +78,9 @@ public:
 private:
     void LoadState();
     void LoadConfig();
+    void TakeConfig(const std::string& text);
     bool CanDraw(int mile);
+    bool IsRunning() const { return m_currentState && !m_currentState->state.ended; }
     void SaveState(std::optional<HighwayResponse> state);
 
     HighwayState GetNextStep() const;

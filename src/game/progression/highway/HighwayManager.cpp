@@ -140,6 +140,11 @@ bool HighwayManager::IsEnded() {
     return m_state.ended;
 }
 
+bool HighwayManager::HasRunToPlay() {
+    if (IsEnded()) ResetAndGetState();
+    return !m_state.ended;
+}
+
 TimeSpan HighwayManager::TimeToNextH2W() {
     if (!m_state.ended) return {};
     m_state.timeNext = m_calculator->ResetTime();
@@ -194,7 +199,11 @@ void HighwayManager::ResetAndGetState() {
 // The next checkpoint waits until the cards are gone, or the truck would reach it under them.
 void HighwayManager::NextMile() {
     m_cardOutroIsDone = false;
-    if (!ParseState(m_calculator->Continue(), false)) return;
+    {
+        const SavedAsOne together;
+        if (!ParseState(m_calculator->Continue(), false)) return;
+        SetHasFlippedLatest(false);
+    }
     StopRoutine(m_outroWait);
     m_outroWait = StartRoutine(ContinueAfterOutro());
 }
@@ -206,10 +215,12 @@ Routine HighwayManager::ContinueAfterOutro() {
 }
 
 void HighwayManager::RetryMile() {
+    if (m_state.ended) return;
     const int price = m_state.nextRetryCost;
     const bool isPaid = Game::Currency()->Buy({Currency::k_premium, price}, [&] {
         if (price > 0) Game::Currency()->AddToBalance({Currency::k_premium, -price}, false);
         ParseState(m_calculator->Retry(), true);
+        SetHasFlippedLatest(false);
     });
     if (!isPaid) return;
     Tell(HighwayEventCode::ShowCards);
@@ -292,7 +303,9 @@ bool HighwayManager::ParseState(const Value& answer, bool isRetry) {
     m_state.lostPrizesThisStep.clear();
     for (size_t i = 0; i < state["lostPrizes"].Size(); ++i)
         m_state.lostPrizesThisStep.push_back(ParsePrize(state["lostPrizes"][i]));
-    if (!isRetry && m_state.currentStep != 1 && !m_state.IsJackpot()) AddRoadblockToCards();
+    constexpr size_t k_othersOfFour = 3;  // so many prizes leave no place for a roadblock
+    const bool hasRoadblock = m_state.lostPrizesThisStep.size() < k_othersOfFour;
+    if (!isRetry && hasRoadblock && m_state.currentStep != 1 && !m_state.IsJackpot()) AddRoadblockToCards();
     return true;
 }
 

@@ -63,6 +63,7 @@ public:
     bool IsUnlocked() const;
     bool ShowUnlocked() const;  // whether to tell that it has opened
     bool IsEnded();
+    bool HasRunToPlay();  // the present one or, when the last one's day is over, a new one
     TimeSpan TimeToNextH2W();   // below zero when it is due
     bool EnableABTest = false;  // children may play without being allowed to
     bool m_isUnderAge = false, m_hasParentalPermission = false;

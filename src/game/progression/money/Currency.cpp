@@ -320,9 +320,10 @@ void Currency::OnNotificationReceived(const VorlaNotifications::Parameters& data
         const auto quantity = ParseInt64(value);
         const bool isListed = std::any_of(m_Currencies.begin(), m_Currencies.end(),
                                           [&name = key](const auto& listed) { return listed->m_sName == name; });
-        if (!quantity || !isListed || *quantity != static_cast<int32_t>(*quantity)) continue;
+        if (!quantity || *quantity <= 0 || !isListed) continue;  // a message gives, and never takes
         VorlaCurrency::Get()->SetCurrencyGiveContext("Notification_" + key + "_" + value, 1);
-        VorlaCurrency::Get()->CurrencyAddToBalance(key, static_cast<int32_t>(*quantity), false);
-        LogInfo("  " + value + " " + key + " added.");
+        Amount gift(key, static_cast<int32_t>(std::min<int64_t>(*quantity, m_maxCurrency)));
+        AddToBalance(gift, false);
+        LogInfo("  " + gift.AsString() + " " + key + " added.");
     }
 }

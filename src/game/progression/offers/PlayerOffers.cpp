@@ -334,8 +334,8 @@ bool PlayerOffers::IsValidOffer(const OfferData& offer) const {
         const Truck* truck = FindTruck(item.m_name);
         if (!truck || truck->IsUnlocked()) return false;
     }
-    const VorlaStore::Product* product = hasTruck ? VorlaStore::GetProduct(offer.m_productId) : nullptr;
-    return !product || !product->m_bHasBeenPurchased;
+    const VorlaStore::Product* product = VorlaStore::GetProduct(offer.m_productId);
+    return !product || (!product->m_bIsPaymentPending && !(hasTruck && product->m_bHasBeenPurchased));
 }
 
 bool PlayerOffers::HasOfferStarted(const OfferData& offer) const { return offer.m_startDateTime <= Game::ServerTime(); }
@@ -476,7 +476,11 @@ void PlayerOffers::AwardOffer(const OfferBundle& bundle) const {
             Game::Currency()->AddToBalance({item.m_name, item.m_quantity}, false, false);
         if (item.m_type != OfferBundle::ItemType::Vehicle) continue;
         Truck* truck = FindTruck(item.m_name);
-        if (!truck || truck->IsUnlocked()) return;
+        if (!truck) continue;
+        if (truck->IsUnlocked()) {  // won while a parent was thinking
+            Game::Currency()->AddToBalance({Currency::k_premium, truck->m_cost}, false, false);
+            continue;
+        }
         truck->Unlock();
         if (!AnalyticsCollector::Exists()) continue;
         AnalyticsCollector::Get()->TruckUnlock({.name = truck->NameForPrestigeLevel(truck->UnlockedPrestigeLevel()),
@@ -520,11 +524,13 @@ void PlayerOffers::GivePaidOffer(const std::string& productId) {
 }
 
 void PlayerOffers::RestorePurchasedOffers() const {
-    for (const auto& [productId, offer] : m_offerProducts) {
-        const OfferBundle* bundle = GetOfferBundleByGuid(offer->m_guid);
-        const VorlaStore::Product* product = bundle ? VorlaStore::GetProduct(bundle->m_productId) : nullptr;
+    // What is paid for, but not given yet, comes by itself.
+    const std::string waiting = " " + VorlaPlayerPrefs::GetString(k_paidKey);
+    for (const OfferBundle& bundle : m_offerBundles) {
+        const VorlaStore::Product* product = VorlaStore::GetProduct(bundle.m_productId);
         if (!product || !product->m_bHasBeenPurchased || !SaveManager::Current()) continue;
-        for (const OfferBundle::BundleItem& item : bundle->m_items) {
+        if (waiting.find(" " + bundle.m_productId + " ") != waiting.npos) continue;
+        for (const OfferBundle::BundleItem& item : bundle.m_items) {
             const Truck* truck = item.m_type == OfferBundle::ItemType::Vehicle ? FindTruck(item.m_name) : nullptr;
             if (truck) SaveManager::Current()->GetDataForTruck(truck->Type())->m_isUnlocked = true;
         }

@@ -109,7 +109,7 @@ public:
 
     // --- Rules
     bool IsOfferAvailable(const OfferData& offer) const;
-    bool IsValidOffer(const OfferData& offer) const;  // holds nothing that the player has already
+    bool IsValidOffer(const OfferData& offer) const;  // holds nothing that the player has, or a parent is asked for
     bool HasOfferStarted(const OfferData& offer) const;
     bool HasOfferExpired(const OfferData& offer) const;
     DateTime GetOfferExpiryDateTime(const OfferData& offer) const;
@@ -126,8 +126,8 @@ public:
     const std::string& FiveDayOfferId() const { return m_5DayOffer; }
 
     // --- Giving
-    void AwardOffer(const OfferBundle& bundle) const;
-    void RestorePurchasedOffers() const;  // trucks that were paid for
+    void AwardOffer(const OfferBundle& bundle) const;  // for a truck that is there by now its price in gems
+    void RestorePurchasedOffers() const;               // trucks that were paid for
 
     // --- For whoever delivers offers and receipts
     void SetRequests(std::unique_ptr<IPlayerOfferRequests> requests);

@@ -3,14 +3,19 @@
 #include <algorithm>
 
 #include "engine/base/TextForms.h"
+#include "engine/device/Device.h"
 #include "foundation/EventCodes.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/VorlaCore.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/UIUtils.h"
+#include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(IAPManager)
 
@@ -21,9 +26,11 @@ void TellThatStoreIsUnavailable() {
                                 "", [](bool) {});
 }
 
-void RestoreTrucks() {
-    PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr;
-    if (offers) offers->RestorePurchasedOffers();
+// Who has paid sees no advert that nobody asked for.
+void BeginToSpare() {
+    if (Game::Player()) Game::Player()->SetPlayerAsSpender();
+    if (Game::AdsManager()) Game::AdsManager()->SuppressAdZone(AdsManager::ZoneType::AfterRace, 1);
+    VorlaAds::HideBanner();
 }
 
 }  // namespace
@@ -37,17 +44,17 @@ void IAPManager::Subscribe() {
 
 void IAPManager::OnPlatformInitialized() {
     VorlaStore& store = *VorlaStore::Get();
-    store.StoreSetup.Add(this, [this] {
-        VorlaCore::Log("IAPManager: store has been setup.");
-        // Whoever waits for it hears of a refusal as of any other failure.
-        if (!m_purchaseProductId.empty() && !StartStorePurchase()) VorlaStore::Get()->PurchaseHasFailed();
+    store.StoreSetup.Add(this, [this] { OnStoreSetup(); });
+    store.StoreSetupFailed.Add(this, [this] {
+        EndPurchase(PurchaseFailed, "failed");
+        Device& device = GetWorld().Service<Device>();
+        if (!device.IsOnline()) device.OnceOnline([] { VorlaStore::RequestProductList(false); });
     });
-    store.StoreSetupFailed.Add(this, [this] { EndPurchase(PurchaseFailed, "failed"); });
     store.PurchaseStart.Add(
         this, [](const std::string& id) { VorlaCore::Log("IAPManager: purchase " + id + " started."); });
     store.PurchaseComplete.Add(this, [this](const std::string& id, bool isSale) { OnPurchaseComplete(id, isSale); });
     store.PurchaseIsCancelled.Add(this, [this] { EndPurchase(PurchaseCancelled, "cancelled"); });
-    store.PurchaseHasFailed.Add(this, [this] { EndPurchase(PurchaseFailed, "failed"); });
+    store.PurchaseHasFailed.Add(this, [this] { OnPurchaseFailed(); });
     store.PurchaseDeferred.Add(this, [this](const std::string& id) {
         if (id == m_purchaseProductId) m_purchaseProductId.clear();  // it comes when it has been paid
     });
@@ -57,8 +64,11 @@ void IAPManager::OnPlatformInitialized() {
     store.PurchaseRefused.Add(this, [](const std::string& id, bool, const std::string& answer, int) {
         EventRouter::Global().RouteEvent(GameEventCode::Products_StorePurchaseRefused, ValueList{id, answer});
     });
-    store.RestoreFailed.Add(this, &TellThatStoreIsUnavailable);
-    store.RestoreFinished.Add(this, &RestoreTrucks);
+    store.RestoreFailed.Add(this, [this] {
+        if (std::exchange(m_isRestoreAsked, false)) ShowLoadingOverlay(false);
+        TellThatStoreIsUnavailable();
+    });
+    store.RestoreFinished.Add(this, [this] { OnRestoreFinished(); });
 }
 
 void IAPManager::OnGameInitialized() {
@@ -66,10 +76,18 @@ void IAPManager::OnGameInitialized() {
     VorlaStore::RequestProductList(false);
 }
 
+void IAPManager::OnStoreSetup() {
+    VorlaCore::Log("IAPManager: store has been setup.");
+    if (OwnsAnything()) BeginToSpare();  // on a new phone, or after a reset, nobody else knows
+    // Whoever waits for it hears of a refusal as of any other failure.
+    if (!m_purchaseProductId.empty() && !StartStorePurchase()) VorlaStore::Get()->PurchaseHasFailed();
+}
+
 void IAPManager::OnFocus(bool hasFocus) {
     VorlaCore::Log(std::string("IAPManager: application has focus: ") + (hasFocus ? "TRUE" : "FALSE"));
     if (hasFocus) return;
-    VorlaCore::Log(std::string("Currency: purchase interrupted? ") + (m_purchaseProductId.empty() ? "FALSE" : "TRUE"));
+    m_purchasePossiblyInterrupted = !m_purchaseProductId.empty();
+    VorlaCore::Log(std::string("Currency: purchase interrupted? ") + (m_purchasePossiblyInterrupted ? "TRUE" : "FALSE"));
 }
 
 // --- Buying
@@ -78,9 +96,13 @@ bool IAPManager::StartPurchase(const std::string& productId) {
     const std::string pending = m_purchaseProductId.empty() ? "NONE" : m_purchaseProductId;
     VorlaCore::Log("IAPManager: start purchase " + productId + " (m_purchaseProductId=" + pending + ")");
     if (!m_purchaseProductId.empty()) return false;
+    if (const VorlaStore::Product* product = VorlaStore::GetProduct(productId); product && product->m_bIsPaymentPending) {
+        ShowMessage({product->m_sTitle, LocalisationKeys::PURCHASE_DEFERRED});
+        return false;
+    }
     VorlaCore::Log("IAPManager: starting purchase of " + productId);
     m_purchaseProductId = productId;
-    m_hasStarted = false;
+    m_hasStarted = m_purchasePossiblyInterrupted = false;
     if (!VorlaStore::IsStoreSetup()) {
         VorlaStore::RequestProductList(false);
         return true;
@@ -101,9 +123,16 @@ void IAPManager::OnPurchaseComplete(const std::string& productId, bool isActualS
                    (isActualSale ? "TRUE" : "FALSE") + ").");
     if (isActualSale) PurchaseSucceeded(productId);
     SetNumProductsPurchased(NumProductsPurchased() + 1);
-    if (Game::Player()) Game::Player()->SetPlayerAsSpender();
-    if (Game::AdsManager()) Game::AdsManager()->SuppressAdZone(AdsManager::ZoneType::AfterRace, 1);
+    BeginToSpare();
     if (productId == m_purchaseProductId) m_purchaseProductId.clear();
+}
+
+void IAPManager::OnPurchaseFailed() {
+    EndPurchase(PurchaseFailed, "failed");
+    if (!std::exchange(m_purchasePossiblyInterrupted, false)) return;
+    // It may have been paid all the same, while the player was elsewhere.
+    VorlaCore::Log("IAPManager: request product list again as purchase flow interrupted");
+    VorlaStore::RestorePurchases();
 }
 
 void IAPManager::EndPurchase(Multicast<const std::string&>& event, const char* how) {
@@ -113,11 +142,31 @@ void IAPManager::EndPurchase(Multicast<const std::string&>& event, const char* h
     event(productId);
 }
 
+// --- Bringing back
+
 void IAPManager::RestorePurchases() {
-    if (VorlaCore::IsInternetAvailable())
-        RestoreTrucks();
-    else
-        TellThatStoreIsUnavailable();
+    if (!VorlaCore::IsInternetAvailable()) return TellThatStoreIsUnavailable();
+    m_isRestoreAsked = true;
+    ShowLoadingOverlay(true);
+    VorlaStore::RestorePurchases();
+}
+
+void IAPManager::OnRestoreFinished() {
+    {
+        const SavedAsOne together;
+        if (OwnsAnything()) BeginToSpare();
+        if (PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr) offers->RestorePurchasedOffers();
+    }
+    if (!std::exchange(m_isRestoreAsked, false)) return;
+    ShowLoadingOverlay(false);
+    ShowMessage({LocalisationKeys::STORE_RESTORE,
+                 VorlaCore::Localise(OwnsAnything() ? "RESTORE_PURCHASES_MESSAGE" : "RESTORE_PURCHASES_NONE")});
+}
+
+// By the store's own books, which outlive the phone. They don't list what can be bought again.
+bool IAPManager::OwnsAnything() const {
+    return std::ranges::any_of(
+        m_products, [](const auto& each) { return each->m_bHasBeenPurchased && !each->m_bIsConsumable; });
 }
 
 // --- What is on sale, and to whom
@@ -139,7 +188,7 @@ bool IAPManager::HasProduct(std::string_view productId) const {
 
 bool IAPManager::IsPayingCustomer() const {
     return NumProductsPurchased() != 0 ||
-           (Game::Player() && Game::Player()->HasProfileFlag(Player::ProfileFlags::Spender));
+           (Game::Player() && Game::Player()->HasProfileFlag(Player::ProfileFlags::Spender)) || OwnsAnything();
 }
 
 int IAPManager::NumProductsPurchased() const {

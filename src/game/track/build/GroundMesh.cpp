@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "engine/render/Gfx.h"
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Texture.h"
@@ -96,8 +97,9 @@ void FillGround(Mesh& mesh, std::span<const GroundColumn> columns, const GroundE
 
 std::shared_ptr<Material> GroundMaterial(Level::EnvironmentType environment, LevelSection::SurfaceType surface,
                                          LevelSection::SurfaceType before) {
+    const std::string detail = Gfx::QualityLevel() == 0 ? "Low" : "";
     const auto picture = [&](LevelSection::SurfaceType of) {
-        return LoadOfEnvironment<Texture>(environment, "Tile" + EnumName(of));
+        return LoadOfEnvironment<Texture>(environment, "Tile" + EnumName(of) + detail);
     };
     auto material = std::make_shared<Material>(surface == before ? "Ground" : "GroundBlend");
     material->SetTexture("_MainTex", picture(surface));

@@ -91,7 +91,7 @@ const std::vector<ObstacleKind>& ObstaclePool::Kinds() {
              if (auto* booster = instance.Find<BoosterSection>()) booster->SetBoostForce(section.m_boostForce);
          }},
         {SectionType::FlipFlaps, "FlipFlaps", "No flip flaps found with name "},
-        {SectionType::Switchback, "Switchback", "No switchback found with name "},
+        {SectionType::Switchback, "Switchback", "No switchback found with name ", SetUpLoop},
         {SectionType::SeeSaw, "SeeSaw", "No see saw found with name "},
         {SectionType::PowerPulley, "PowerPulley", "No Power Pulley found with name "},
         {SectionType::BoulderBash, "BoulderBash", "No Boulder Bash found with name ",

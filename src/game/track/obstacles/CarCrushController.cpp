@@ -5,7 +5,7 @@
 
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/ParticleSystem.h"
 #include "foundation/EventRouter.h"
 #include "game/presentation/SoundEvents.h"
 #include "game/track/obstacles/Obstacles.h"
@@ -16,13 +16,18 @@ namespace {
 constexpr float k_soundNearness = 0.35f;  // cars are heard as if they were nearer
 }
 
-void CarCrushController::OnStart() {
+void CarCrushController::OnWake() {
     MeshRenderer* renderer = Find<MeshRenderer>();
-    if (!m_colliderFront || !m_colliderMiddle || !m_colliderRear || !renderer || !renderer->SharedMaterial()) {
+    if (!renderer || !renderer->SharedMaterial()) return;
+    m_renderer = renderer;
+    PassToShader();  // while the stage loads, for it makes a material
+}
+
+void CarCrushController::OnStart() {
+    if (!m_colliderFront || !m_colliderMiddle || !m_colliderRear || !m_renderer) {
         SetEnabled(false);
         return;
     }
-    m_renderer = renderer;
     const std::array colliders{m_colliderFront, m_colliderMiddle, m_colliderRear};
     for (size_t i = 0; i < m_parts.size(); ++i) {
         const Object& object = colliders[i]->GetObject();
@@ -88,13 +93,23 @@ void CarCrushController::OnLateFrame() {
         const float crush = std::clamp(sunk / m_crushDistance, 0.0f, 1.0f);
         isDeeper |= crush > part.crush;
         part.crush = crush;
-        if (crush > m_collapseThreshold && part.body->Mass() != m_collapseMass) part.body->SetMass(m_collapseMass);
+        if (crush > m_collapseThreshold && part.body->Mass() != m_collapseMass) {
+            part.body->SetMass(m_collapseMass);
+            ThrowGlass(part);
+        }
         HoldInPlace(part);
     }
     PassToShader();
     const auto distance = isDeeper ? SquaredDistanceToCamera(GetObject()) : std::nullopt;
     if (distance) EventRouter::Global().RouteEvent(AudioEventCode::BridgeCrumble, k_soundNearness * *distance);
     m_forceUpdate = false;
+}
+
+void CarCrushController::ThrowGlass(const Part& part) const {
+    constexpr int k_shards = 12;
+    if (!m_glass) return;
+    m_glass->GetObject().SetPosition(Vec3(part.collider->Bounds().Centre(), GetObject().Position().z));
+    m_glass->Emit(k_shards);
 }
 
 // It may only sink: never rise above its start, slide or tilt.

@@ -8,6 +8,7 @@
 class Body;
 class Collider;
 class MeshRenderer;
+class ParticleSystem;
 
 // One parked car: three bodies that a truck presses down, and a shader that
 // sinks the car's front, middle and rear as deep.
@@ -15,12 +16,13 @@ class CarCrushController : public Component {
 public:
     Ref<Collider> m_colliderFront, m_colliderMiddle, m_colliderRear;
     Ref<Collider> m_colliderStatic;  // what remains of a flat car
+    Ref<ParticleSystem> m_glass;       // bursts from each part that gives way
     float m_collapseThreshold = 0.2f;  // crush from which a part gives way more easily
     float m_initialMass = 1000, m_collapseMass = 500;  // templates say 1 and 0.5, or no truck sinks them
     float m_crushDistance = 0.3f;   // metres sunk when crushed whole
     float m_updateThreshold = 20;  // metres within which a truck keeps it alive
-    FIELDS_AFTER(Component, m_colliderFront, m_colliderMiddle, m_colliderRear, m_colliderStatic, m_collapseThreshold,
-                 m_initialMass, m_collapseMass, m_crushDistance, m_updateThreshold)
+    FIELDS_AFTER(Component, m_colliderFront, m_colliderMiddle, m_colliderRear, m_colliderStatic, m_glass,
+                 m_collapseThreshold, m_initialMass, m_collapseMass, m_crushDistance, m_updateThreshold)
     METHODS(OnRestartLevel)
 
     // --- Written by the level
@@ -37,6 +39,7 @@ public:
     float CrushMiddle() const { return m_parts[1].crush; }
     float CrushRear() const { return m_parts[2].crush; }
 
+    void OnWake() override;
     void OnStart() override;
     void OnEnable() override;
     void OnDisable() override { EnablePhysics(false); }
@@ -53,6 +56,7 @@ private:
     };
     bool AreTrucksFar() const;
     void PassToShader();
+    void ThrowGlass(const Part& part) const;
     void HoldInPlace(Part& part) const;
 
     std::array<Part, 3> m_parts;  // front, middle, rear

@@ -17,12 +17,14 @@ public:
     State m_startState = State::A, m_endState = State::B;
     float m_resetTime = 1.5f;  // seconds before a lane may change again
     float m_reach = 9;         // metres from its middle within which trucks turn
+    float m_lift = 0;          // metres that its middle lies above the way from start to end
     FIELDS_AFTER(Component, m_playerStateA, m_playerStateB, m_opponentStateA, m_opponentStateB, m_offsetStateA,
-                 m_offsetStateB, m_offsetTop, m_blendStartEnd, m_blendTop, m_startState, m_endState, m_resetTime, m_reach)
+                 m_offsetStateB, m_offsetTop, m_blendStartEnd, m_blendTop, m_startState, m_endState, m_resetTime, m_reach,
+                 m_lift)
 
     Vec3 m_startPos{0}, m_endPos{40, 0, 0};  // in the world; the level sets them
 
-    Vec3 Foot() const { return (m_startPos + m_endPos) / 2.0f; }  // its middle, on the ground
+    Vec3 Foot() const { return (m_startPos + m_endPos) / 2.0f + Vec3(0, m_lift, 0); }  // its middle, on the ground
 
     void SetState(bool player, State state);
     void SetState(State state);

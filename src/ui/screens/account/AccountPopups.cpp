@@ -3,6 +3,7 @@
 #include <array>
 
 #include "engine/base/Random.h"
+#include "engine/base/TextForms.h"
 #include "engine/ui/UIControls.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
@@ -133,22 +134,33 @@ int64_t CountCoins(const Save& save) {  // of all trucks
     return count;
 }
 
+// "12-24 09:21": in no language's own order, so that nobody takes the month for the day.
+std::string AsDayAndTime(DateTime time) {
+    const std::string iso = FormatIsoDate(time);
+    return iso.substr(5, 5) + " " + iso.substr(11, 5);
+}
+
 }  // namespace
 
 void UIConflictPopup::OnDataReceived(UIConflictPopupData& data) {
     VorlaPopupBase::OnDataReceived(data);
-    const auto show = [](const VorlaSaveRoot* record, VorlaText& metres, VorlaText& levels, VorlaText& trucks,
-                         VorlaText& coins) {
+    const auto show = [](const VorlaSaveRoot* record, DateTime lastPlayed, const std::array<VorlaText*, 6>& texts) {
         const auto* save = static_cast<const Save*>(record);
-        metres.SetText(save ? std::to_string(save->m_metresTravelled) : "");
-        levels.SetText(save ? std::to_string(CountLevels(*save)) : "");
-        trucks.SetText(save ? std::to_string(save->CountNumTrucksUnlocked()) : "");
-        coins.SetText(save ? std::to_string(CountCoins(*save)) : "");
+        for (VorlaText* text : texts) text->SetText("");
+        if (!save) return;
+        const auto gems = save->m_currencyBalances.find(std::string(Currency::k_premium));
+        const std::array<int64_t, 5> counts{save->m_metresTravelled, CountLevels(*save), save->CountNumTrucksUnlocked(),
+                                            CountCoins(*save),
+                                            gems == save->m_currencyBalances.end() ? 0 : gems->second};
+        for (size_t i = 0; i < counts.size(); ++i) texts[i]->SetText(std::to_string(counts[i]));
+        texts.back()->SetText(lastPlayed.IsSet() ? AsDayAndTime(lastPlayed) : "?");
     };
-    show(data.LocalSave.get(), *m_localMetresTravelledText, *m_localLevelsUnlockedText, *m_localVehiclesOwnedText,
-         *m_localCoinsText);
-    show(data.CloudSave.get(), *m_cloudMetresTravelledText, *m_cloudLevelsUnlockedText, *m_cloudVehiclesOwnedText,
-         *m_cloudCoinsText);
+    show(data.LocalSave.get(), data.LocalTime,
+         {m_localMetresTravelledText.Get(), m_localLevelsUnlockedText.Get(), m_localVehiclesOwnedText.Get(),
+          m_localCoinsText.Get(), m_localGemsText.Get(), m_localLastPlayedText.Get()});
+    show(data.CloudSave.get(), data.CloudTime,
+         {m_cloudMetresTravelledText.Get(), m_cloudLevelsUnlockedText.Get(), m_cloudVehiclesOwnedText.Get(),
+          m_cloudCoinsText.Get(), m_cloudGemsText.Get(), m_cloudLastPlayedText.Get()});
 }
 
 void UIConflictPopup::OnHasTransitionedIn() {

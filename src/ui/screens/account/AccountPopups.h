@@ -75,10 +75,13 @@ public:
     void OnUseCloud();
     void OnUseLocal();
 
-    Ref<VorlaText> m_localMetresTravelledText, m_localLevelsUnlockedText, m_localVehiclesOwnedText, m_localCoinsText;
-    Ref<VorlaText> m_cloudMetresTravelledText, m_cloudLevelsUnlockedText, m_cloudVehiclesOwnedText, m_cloudCoinsText;
+    Ref<VorlaText> m_localMetresTravelledText, m_localLevelsUnlockedText, m_localVehiclesOwnedText, m_localCoinsText,
+        m_localGemsText, m_localLastPlayedText;
+    Ref<VorlaText> m_cloudMetresTravelledText, m_cloudLevelsUnlockedText, m_cloudVehiclesOwnedText, m_cloudCoinsText,
+        m_cloudGemsText, m_cloudLastPlayedText;
     FIELDS_AFTER(VorlaPopupBase, m_localMetresTravelledText, m_localLevelsUnlockedText, m_localVehiclesOwnedText,
-                 m_localCoinsText, m_cloudMetresTravelledText, m_cloudLevelsUnlockedText, m_cloudVehiclesOwnedText,
-                 m_cloudCoinsText)
+                 m_localCoinsText, m_localGemsText, m_localLastPlayedText, m_cloudMetresTravelledText,
+                 m_cloudLevelsUnlockedText, m_cloudVehiclesOwnedText, m_cloudCoinsText, m_cloudGemsText,
+                 m_cloudLastPlayedText)
     METHODS(OnUseCloud, OnUseLocal)
 };

@@ -2,10 +2,12 @@
 
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
+#include "engine/ui/UILayout.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
 #include "game/progression/money/Currency.h"
+#include "platform/consent/ConsentManager.h"
 #include "platform/store/VorlaCurrency.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -23,7 +25,19 @@ void UINotEnoughPopup::OnDataReceived(Data& data) {
                                                                  : truck->CurrencyIcon());
     }
     m_confirmText->SetLocalisationKey(data.m_confirmationButtonText);
-    if (m_confirmButton && data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
+    if (!m_confirmButton) return;
+    m_confirmButton->GetObject().SetActive(data.m_goToStore || data.ConfirmAction);
+    if (data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
+    // The way to the store costs nothing.
+    if (const UIKey* key = m_confirmButton->Find<UIKey>(); key && key->m_icon) key->m_icon->GetObject().SetActive(!data.m_goToStore);
+    if (m_buttonAmount) m_buttonAmount->GetObject().SetActive(!data.m_goToStore);
+}
+
+void UINotEnoughPopup::OpenForGems(int missing) {
+    NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, {});
+    data.m_goToStore = !ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
+    data.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
+    VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, std::move(data));
 }
 
 void UINotEnoughPopup::OnWillTransitionIn() {

@@ -390,8 +390,10 @@ void UIVehicleSelectScreen::StopWaiting() {
 void UIVehicleSelectScreen::OnLevelLoaded() {
     StopWaiting();
     Game::Player()->SetLastLoadedStage(Game::Player()->SelectedStage());
-    const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();
-    GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
+    if (!Player::IsOnboardingCompleteExceptReminder()) return GoToScreen(ScreenNames::RaceScreen, nullptr);
+    UIMainMenuData data;
+    data.m_isStartLine = true;
+    GoToScreenWithPayload(ScreenNames::MainScreen, Payload(data));
 }
 
 void UIVehicleSelectScreen::OnTopBarTab() {

@@ -245,14 +245,13 @@ void UIHighwayPrizeManager::Reset() {
     m_prizeUIDict.clear();
 }
 
-void UIHighwayPrizeManager::UpdatePrizeUIs() {
+void UIHighwayPrizeManager::UpdatePrizeUIs(bool hasWonMile) {
     for (auto& [key, amount] : m_prizeUIDict) amount = 0;  // places are kept
     AddPrizeToUI(Run().cumulativePreviousPrizes);
-    const bool isWon = HighwayManager::HasFlippedLatest() && !Run().currentStepIsRoadblock;
-    if (isWon) AddPrizeToUI(Run().currentPrize);
+    if (hasWonMile) AddPrizeToUI(Run().currentPrize);
     SetItemCount(static_cast<int>(m_prizeUIList.size()));
     Tell(HighwayEventCode::UpdatePrizes);
-    if (!isWon) return;
+    if (!hasWonMile) return;
     const auto place = std::ranges::find(m_prizeUIList, KeyOf(Run().currentPrize));
     if (place != m_prizeUIList.end()) AutoScroll(static_cast<float>(place - m_prizeUIList.begin()));  // there it lands
 }

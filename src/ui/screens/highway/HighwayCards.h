@@ -112,7 +112,7 @@ public:
 class UIHighwayPrizeManager : public VorlaScrollRect {
 public:
     void Reset();
-    void UpdatePrizeUIs();  // the bank, and this mile's prize once its card is turned
+    void UpdatePrizeUIs(bool hasWonMile);  // the bank, and the prize of a mile that is being left
     const std::vector<std::string>& Keys() const { return m_prizeUIList; }
     int AmountOf(const std::string& key) const;
 

@@ -18,10 +18,12 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/backend/VorlaBackend.h"
+#include "platform/consent/ConsentManager.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "platform/support/VorlaSupport.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/dialogs/UINotEnoughPopup.h"
 #include "ui/screens/highway/Highway.h"
 #include "ui/screens/highway/HighwayCards.h"
 
@@ -100,7 +102,7 @@ void UIHighwayParentalUnlockPopup::OnWake() {
 
 void UIHighwayParentalUnlockPopup::Confirm(Object*) {
     if (!VorlaBackend::IsConnected()) return NoNetwork();
-    Highway().GoToHighway();
+    if (Highway().HasRunToPlay()) Highway().GoToHighway();  // else the key at home tells when
     Close();
 }
 
@@ -146,12 +148,13 @@ void UIHighwayContinuePopup::OnWillTransitionOut() {
 }
 
 void UIHighwayContinuePopup::Pay() {
-    if (!Game::Currency()->CanAfford({Currency::k_premium, Run().nextRetryCost}))
+    const int missing = Run().nextRetryCost - Game::Currency()->GetBalance(Currency::k_premium);
+    if (missing > 0) {
+        if (ConsentManager::Get()->AgeRestrictions().isAgeRestricted) return UINotEnoughPopup::OpenForGems(missing);
         return VorlaScreenManager::OpenPopup(PopupNames::Store);
+    }
     Events().RouteEvent(HighwayEventCode::RetryMile);
     Close();
-    HighwayManager::SetHasFlippedLatest(false);
-    VorlaSaveManager::SaveLocalAsync();
 }
 
 void UIHighwayContinuePopup::CheckForLose() {

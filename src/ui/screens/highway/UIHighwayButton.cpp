@@ -4,9 +4,7 @@
 #include "game/progression/highway/HighwayEventCode.h"
 #include "game/progression/highway/HighwayManager.h"
 #include "game/shell/Game.h"
-#include "platform/backend/VorlaBackend.h"
 #include "platform/backend/VorlaBackend_KWS.h"
-#include "platform/core/VorlaCore.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/UITooltip.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -26,12 +24,7 @@ void UIHighwayButton::OnWake() {
 
 void UIHighwayButton::OnEnable() {
     VorlaButton::OnEnable();
-    SubscribeToEvent(Events::SelectHighwayButton, [this] {
-        if (Interactable())
-            OnClicked();
-        else
-            OnClickedDisabled();
-    });
+    SubscribeToEvent(Events::SelectHighwayButton, [this] { OnSelected(); });
     SubscribeToEvent(HighwayEventCode::QueryReady_State, [this] { Setup(); });
     SubscribeToEvent(GameEventCode::Network_BootSyncComplete, [this] { Setup(); });
 }
@@ -57,29 +50,35 @@ void UIHighwayButton::UpdateStatus() {
     if (isWaiting) m_timerText->SetText(part(left.Hours()) + ":" + part(left.Minutes()) + ":" + part(left.Seconds()));
 }
 
+void UIHighwayButton::OnSelected() {
+    if (Interactable())
+        OnClicked();
+    else
+        OnClickedDisabled();
+}
+
+// If not, the player may try again, which presses the key once more.
+bool UIHighwayButton::CheckConnection() {
+    return Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIHighwayButton>(this)] {
+        if (self) self->OnSelected();
+    }, {});
+}
+
 void UIHighwayButton::OnClicked() {
     CloseIntroduction();
     HighwayManager& highway = *Game::HighwayManager();
-    if (highway.IsEnded()) highway.ResetAndGetState();  // a new run, now that it is due
-    if (highway.CurrentState().ended) {  // the table of the miles has never come
-        if (highway.TimeToNextH2W() <= TimeSpan()) VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
-        return;
-    }
+    if (!highway.HasRunToPlay()) return;
     if (!highway.IsUnderAge()) return highway.GoToHighway();
     const bool needsAnswer = !highway.HasParentalPermission();
-    if (needsAnswer && !Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIHighwayButton>(this)] {
-            if (self) self->OnClicked();
-        }, {})) return;
+    if (needsAnswer && !CheckConnection()) return;
     UILoadingOverlay::Show();
     VorlaBackend_KWS::CheckKwsPermissions(false);
 }
 
 void UIHighwayButton::OnClickedDisabled() {
     CloseIntroduction();
-    if (!VorlaCore::IsInternetAvailable() || !VorlaBackend::IsConnected())
-        VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
-    else if (!Game::HighwayManager()->IsUnlocked())
-        VorlaScreenManager::OpenPopup(PopupNames::PopupHtWUnlockCriteria);
-    else if (auto* tip = m_timerObject->FindInChildren<UITooltipComponent>())
+    if (!CheckConnection()) return;
+    if (!Game::HighwayManager()->IsUnlocked()) return VorlaScreenManager::OpenPopup(PopupNames::PopupHtWUnlockCriteria);
+    if (auto* tip = m_timerObject->FindInChildren<UITooltipComponent>())
         tip->TriggerTooltip();  // it opens again by itself
 }

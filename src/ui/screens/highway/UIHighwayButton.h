@@ -21,6 +21,8 @@ public:
     MARKS({"m_noConnectionObject", FieldMark::Optional})
 
 private:
+    void OnSelected();
+    bool CheckConnection();
     void OnClicked();
     void OnClickedDisabled();
 };

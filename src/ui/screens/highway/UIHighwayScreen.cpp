@@ -96,10 +96,10 @@ void UIHighwayScreen::FirstMileUISetup() {
     }
     for (auto* row : GetObject().FindAllInChildren<HighwayCardAnimHandler>(Inactive::Include)) row->ResetAnim();
     for (auto* card : GetObject().FindAllInChildren<HighwaySelectedCardAnimHandler>(Inactive::Include)) card->ResetAnim();
-    SetClaimable(false);
+    // Whoever was interrupted can still go home, unless he has seen what this mile brings.
+    SetClaimable(!Run().cumulativePreviousPrizes.IsEmpty() && !HighwayManager::HasFlippedLatest());
     ShowContinue(false);
     ShowAnswers(true);
-    HighwayManager::SetHasFlippedLatest(false);
 
     if (mile % k_superJackpotMiles == 0)
         m_superJackpotLabel->SetLocalisationKey(LocalisationKeys::HTW_HERE);
@@ -109,7 +109,7 @@ void UIHighwayScreen::FirstMileUISetup() {
     m_noRoadblockNotice->SetActive(mile % k_jackpotMiles == 0);
     for (size_t i = 0; i < m_mileNums.size(); ++i) m_mileNums[i]->SetUI(mile + static_cast<int>(i) - 1);
     m_prizeManager->Reset();
-    m_prizeManager->UpdatePrizeUIs();
+    m_prizeManager->UpdatePrizeUIs(false);
 }
 
 // Before the manager draws the next mile: the present one is still the old one.
@@ -123,7 +123,7 @@ void UIHighwayScreen::NextMileUISetup() {
     m_noRoadblockNotice->SetActive(next % k_jackpotMiles == 0);
     for (size_t i = 0; i < m_mileNums.size(); ++i) m_mileNums[i]->SetUI(next + static_cast<int>(i) - 1);
     m_mileAnimator->SetTrigger("Next");
-    m_prizeManager->UpdatePrizeUIs();
+    m_prizeManager->UpdatePrizeUIs(true);
 }
 
 void UIHighwayScreen::ShowContinue(bool isShown) {
@@ -161,9 +161,9 @@ void UIHighwayScreen::OnCardSelected(int index) {
     }
     ShowAnswers(false);
     ShowContinue(true);
-    SetClaimable(!HighwayManager::HasFlippedLatest() && !run.currentStepIsRoadblock);
+    SetClaimable(!run.currentStepIsRoadblock);
     HighwayManager::SetHasFlippedLatest(true);
-    VorlaSaveManager::SaveLocalAsync();
+    VorlaSaveManager::SaveLocal();  // before the card is turned: nobody gets round a roadblock by ending the game
     Tell(HighwayEventCode::CardSelected);
 }
 
@@ -187,13 +187,11 @@ void UIHighwayScreen::OnContinueButton() {
         Highway().m_isPlayingHtw = false;
         Highway().BankLastPrizes();
     } else if (Run().currentStepIsRoadblock) {
-        return VorlaScreenManager::OpenPopup(PopupNames::HighwayContinuePopup);
+        VorlaScreenManager::OpenPopup(PopupNames::HighwayContinuePopup);
     } else {
         StartNewMile();
         SetClaimable(true);
     }
-    HighwayManager::SetHasFlippedLatest(false);
-    VorlaSaveManager::SaveLocalAsync();
 }
 
 void UIHighwayScreen::StartNewMile() {
@@ -205,7 +203,7 @@ void UIHighwayScreen::StartNewMile() {
 
 void UIHighwayScreen::CheckForClaim() {
     const Ref<UIHighwayScreen> self(this);
-    const auto question = Run().cumulativePreviousPrizes.IsEmpty() ? LocalisationKeys::HTW_ARE_YOU_SURE_SUBTITLE
+    const auto question = Run().cumulativePreviousPrizes.IsEmpty() ? LocalisationKeys::HTW_CLAIM_NOTHING
                                                                    : LocalisationKeys::HTW_CLAIM_CHECK;
     UIConfirmPopupData data(LocalisationKeys::ARE_YOU_SURE, question, [self] {
         if (self) self->Claim();

@@ -17,6 +17,7 @@
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/menu/UIMainMenu.h"
 
 COMPONENT(UIHomeOverlay)
 
@@ -129,11 +130,10 @@ void UIHomeOverlay::PresentOffer() {
     PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr;
     const VorlaScreenManager* screens = Game::ScreenManager();
     if (!offers || !screens || !offers->HasAnyAvailableOffers() || offers->HasShownOfferThisSession()) return;
-    const VorlaScreenBase* current = screens->CurrentScreen();
-    const bool isAtHome = current && current->ScreenName() == ScreenNames::MainScreen;
+    const auto* home = dynamic_cast<const UIMainMenu*>(screens->CurrentScreen());
     const bool isBusy = screens->IsAnyPopupOpen() || screens->IsOverlayOpen(OverlayNames::FTUE_HTW) ||
                         screens->IsOverlayOpen(OverlayNames::PVPTutorialPopup);
-    if (!isAtHome || isBusy || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
+    if (!home || home->IsStartLine() || isBusy || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
     VorlaScreenManager::OpenPopup(PopupNames::SpecialOffer_Popup);
     offers->SetHasShownOfferThisSession(true);
 }

@@ -8,6 +8,7 @@
 #include "game/shell/Save.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/stages/UILevelSelectScreen.h"
 
@@ -24,6 +25,12 @@ bool IsTiltTipDue(const Save& save) {
 }
 
 }  // namespace
+
+void UIMainMenu::RefreshContent(const Value& payload) {
+    const auto data = PayloadAs<UIMainMenuData>(payload);
+    m_isStartLine = data && data->m_isStartLine;
+    VorlaScreenBase::RefreshContent(payload);
+}
 
 void UIMainMenu::OnWillTransitionIn() {
     if (Level* level = Game::Level()) {

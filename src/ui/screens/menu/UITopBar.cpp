@@ -15,9 +15,9 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/backend/LoginManager.h"
-#include "platform/core/VorlaCore.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/store/UIStore.h"
 
 COMPONENT(UITopBar)
 
@@ -107,8 +107,4 @@ void UITopBar::OnLevelTabClicked() {
     EventRouter::Global().RouteEvent(UIEventCode::TopBar_SwitchTabClicked, ScreenNames::LevelSelect);
 }
 
-void UITopBar::OnStoreClicked() {
-    if (Game::Player()) Game::Player()->GotoShop();  // after a start without a net it opens with the next press
-    const bool isOpen = VorlaCore::IsInternetAvailable() && VorlaStore::IsStoreSetup();
-    VorlaScreenManager::OpenPopup(isOpen ? PopupNames::Store : PopupNames::Popup_NoNetwork);
-}
+void UITopBar::OnStoreClicked() { UIStore::Enter(); }

@@ -54,7 +54,7 @@ void UIGiftPopup::OnDoubleClicked() {
     m_isWatching = true;
     if (!Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::GiftDoubler, true)) {
         m_isWatching = false;
-        return ShowMessage({LocalisationKeys::POPUP_SORRY, LocalisationKeys::AD_UNAVAILABLE});
+        return;
     }
     if (!m_isWatching) return;  // it is over already, as in a developer's editor
     UILoadingOverlay::Show();

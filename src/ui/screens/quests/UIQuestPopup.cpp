@@ -12,12 +12,11 @@
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "platform/analytics/VorlaAnalytics.h"
-#include "platform/backend/LoginManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
-#include "platform/store/VorlaStore.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/highway/UIHighwayButton.h"
+#include "ui/screens/store/UIStore.h"
 #include "ui/screens/tournament/UIMultiplayerButton.h"
 
 COMPONENT(UIQuestPanel)
@@ -89,10 +88,8 @@ void UIQuestPanel::Ad() {
 }
 
 void UIQuestPanel::Store() {
-    const bool isReady = Game::CheckConnection(true, 10, {}, {}) && VorlaStore::IsStoreSetup() &&
-                         Game::LoginManager() && Game::LoginManager()->HasSynced();
     ParentScreen()->Close();
-    VorlaScreenManager::OpenPopup(isReady ? PopupNames::Store : PopupNames::Popup_NoNetwork);
+    UIStore::Enter();
 }
 
 // --- All of the day

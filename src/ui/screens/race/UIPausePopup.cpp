@@ -10,7 +10,6 @@
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
-#include "platform/ads/VorlaAds.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(UIPausePopup)
@@ -109,7 +108,6 @@ void UIPausePopup::OnRestartClicked() {
 }
 
 void UIPausePopup::OnQuitClicked() {
-    VorlaAds::HideBanner();
     EnableButtons(false);
     LeaveRecording();
     ResumeGame();

@@ -9,6 +9,7 @@
 #include "engine/physics/Body.h"
 #include "engine/render/Texture.h"
 #include "engine/scene/World.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/UIImage.h"
 #include "foundation/PerRun.h"
@@ -22,6 +23,7 @@
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
+#include "platform/ads/VorlaAds.h"
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaAnimatedUI.h"
 #include "ui/framework/VorlaButton.h"
@@ -47,6 +49,13 @@ OnBoardingStep Onboarding() {
     return save ? save->m_onboardingStep : OnBoardingStep::Complete;
 }
 void SetOnboarding(OnBoardingStep step) { SaveManager::Current()->m_onboardingStep = step; }
+
+// What the pedals do in the air: in the first races, again after a crash, and where a leap first asks for it.
+bool WantsPedalHint(OnBoardingStep step) {
+    if (step <= OnBoardingStep::Pedals2 || step == OnBoardingStep::Pedals3) return true;
+    const StageInfo* stage = Game::Level() ? Game::Level()->StageInfo() : nullptr;
+    return stage && stage->m_wantsPedalHint && stage->Runs() == 0;
+}
 
 AmbientClipNames AmbienceOf(EnvironmentType environment) {
     switch (environment) {
@@ -84,7 +93,8 @@ void UIRaceScreen::Open() {
     StartRoutine(TakeHeldPedals());
     StartRoutine(PackMenus());
     const OnBoardingStep step = Onboarding();
-    if (step <= OnBoardingStep::Pedals3) {
+    if (WantsPedalHint(step)) {
+        StartRoutine(WaitForRelease());
         OpenOverlay(Player::IsInCombinedPedalTutorialCohort() ? OverlayNames::HUD_FTUE_Overlay_ABTest
                                                               : OverlayNames::HudFtueOverlay,
                     false);
@@ -169,6 +179,7 @@ void UIRaceScreen::OnWillTransitionOut() {
     m_gasButton = m_brakeButton = false;
     VorlaScreenBase::OnWillTransitionOut();
     if (!WasEverOpen()) return;  // made ahead of time: nothing to leave
+    VorlaAds::HideBanner();      // it would lie over the keys of menus
     if (Level* level = Game::Level()) level->SetIsInRace(false);
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
     Route(VorlaAudioEventCode::StopAmbient);
@@ -183,6 +194,7 @@ void UIRaceScreen::OnFrame() {
     ShowBoost(truck);
     if (*g_input == InputMode::Played) PlayRecording(*truck);
     PassInputOn(*level, *truck);
+    ShowPedals(!truck->IsDead());
     ShowFuel(*truck);
     UpdateText(*level);
 }
@@ -216,15 +228,31 @@ Routine UIRaceScreen::TakeHeldPedals() {
     }
 }
 
+// Or it would drive past the hint.
+Routine UIRaceScreen::WaitForRelease() {
+    m_waitsForRelease = true;
+    for (int i = 0; i < 2; ++i) co_await NextFrame();  // by then held pedals are noticed
+    co_await Until([this] { return !m_gasButton && !m_brakeButton; });
+    m_waitsForRelease = false;
+}
+
 // Every frame, so that letting go reaches the truck too.
 void UIRaceScreen::PassInputOn(Level& level, TruckController& truck) {
     if (!IsOpen() || GetWorld().Time().real <= static_cast<double>(m_raceCanStart)) return;
+    if (m_waitsForRelease && *g_input != InputMode::Played) return;
     if (*g_input == InputMode::Recorded) NoteInput();
     truck.SetRightInput(m_gasButton);
     truck.SetLeftInput(m_brakeButton);
     if (!m_gasButton && !m_brakeButton && !m_isBoosting) return;
     if (!level.HasRaceStarted()) StartRace();
     else if (level.IsWaitingForRespawnStart()) level.RespawnStart();
+}
+
+// Nothing hides the wreck and its driver. The pedals still hear when they are let go.
+void UIRaceScreen::ShowPedals(bool areShown) {
+    for (const Ref<VorlaRapidActionButton>& pedal : {m_gas, m_brake}) {
+        if (auto* group = pedal ? pedal->CanvasGroup() : nullptr) group->SetAlpha(areShown ? 1 : 0);
+    }
 }
 
 void UIRaceScreen::StartRace() {
@@ -405,9 +433,12 @@ void UIRaceScreen::OnBackButton() {
     } else if (m_hasRunOutOfFuel) {  // gives up the run
         Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
         if (Game::Level()) Game::Level()->PlayerTruckController()->TriggerOutOfFuelDeath();
-    } else if (IsOpen() && Game::Level() && !Game::Level()->HasRaceStarted() && !Game::MultiplayerManager()->IsInMultiplayer()) {
-        const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();  // nothing to pause yet: it leads away
-        GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::LevelSelect, nullptr);
+    } else if (IsOpen() && Game::Level() && !Game::Level()->HasRaceStarted()) {  // nothing to pause yet: it leads away
+        const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();
+        GoToScreen(Game::MultiplayerManager()->IsInMultiplayer() ? ScreenNames::Pvp
+                   : isAtHome                                    ? ScreenNames::MainScreen
+                                                                 : ScreenNames::LevelSelect,
+                   nullptr);
     }
 }
 

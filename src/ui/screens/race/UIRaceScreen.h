@@ -66,7 +66,9 @@ private:
 
     void Hold(RapidActionType action, bool isHeld);
     Routine TakeHeldPedals();
+    Routine WaitForRelease();
     void PassInputOn(Level& level, TruckController& truck);
+    void ShowPedals(bool areShown);
     void ShowGhost();
     void ShowFuel(const TruckController& truck);
     void ShowBoost(const TruckController* truck);
@@ -74,6 +76,7 @@ private:
     bool CanPause() const;
 
     bool m_gasButton = false, m_brakeButton = false;
+    bool m_waitsForRelease = false;
     bool m_hasRunOutOfFuel = false;  // its overlay is shown
     bool m_isBoosting = false;       // until the turbo button reports that the boost is used
     int m_numBoostsAllowed = 0;      // left in this run

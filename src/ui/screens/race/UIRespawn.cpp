@@ -40,6 +40,7 @@ void UIRespawn::ShowDeath() {
         m_deathText->SetText(VorlaCore::Localise(key));
         m_deathIcon->SetSprite(icon);
     };
+    m_pedalHint->GetObject().SetActive(truck->CauseOfDeath() != CauseOfDeath::NoFuel);
     switch (truck->CauseOfDeath()) {
         case CauseOfDeath::Mascot:
         case CauseOfDeath::Exploded: show("RESULT_EXPLOSION", m_explosionSprite); break;
@@ -97,11 +98,7 @@ void UIRespawn::OnBuyRespawnClicked() {
         Respawn();
     });
     if (isPaid) return;
-    const int missing = m_respawnCost.Quantity() - currency->GetBalance(Currency::k_premium);
-    NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, {});
-    data.m_goToStore = true;
-    data.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
-    VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, std::move(data));
+    UINotEnoughPopup::OpenForGems(m_respawnCost.Quantity() - currency->GetBalance(Currency::k_premium));
 }
 
 void UIRespawn::OnWatchAdClicked() {

@@ -14,6 +14,6 @@ public:
     void OnWake() override;
 
 private:
-    void Show(const std::string& words);
+    void Show(const std::string& words, const char* state);
     Ref<Animator> m_animator;
 };

@@ -177,7 +177,6 @@ void UIResultsSP::OnShowExtraActions() { PlaySound(SoundClipNames::ResultsWhoosh
 
 void UIResultsSP::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
-    VorlaAds::HideBanner();  // it would lie over the key to go on
     UILevelSelectScreen::Prepare(*this);
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
     if (RecordingManager* recorder = RecordingManager::Active()) {
@@ -230,8 +229,9 @@ void UIResultsSP::OnContinueButton() {
     if (!isInterstitialDue || !ads->IsInterstitialReadyToPlay()) return GoOn();
     // Before it is shown, for it may end inside the call.
     m_onClosed = VorlaAds::Get()->AdClosed.Add(this, [this] { OnAdClosed(); });
-    m_onError = VorlaAds::Get()->ErrorOccured.Add(
-        this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) { LeaveAdvert(); });
+    m_onError = VorlaAds::Get()->ErrorOccured.Add(this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) {
+        if (!AdsManager::IsAdShowing()) LeaveAdvert();  // else it is about the next video
+    });
     if (!ads->ShowAdIfRequired(AdsManager::ZoneType::AfterRace, true) && m_onClosed) LeaveAdvert();
 }
 

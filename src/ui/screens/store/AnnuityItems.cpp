@@ -71,12 +71,6 @@ void UIAnnuityStoreScrollerItem::OnIndexChanged(int index) {
 void UIAnnuityStoreScrollerItem::OnButtonClicked() {
     if (m_wait.IsWaiting()) return;
     if (!VorlaCore::IsInternetAvailable()) return VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
-    m_wait.Begin([this] { OnPurchaseFinished(); });
-    m_wait.Hear(VorlaStore::Get()->PurchaseComplete,
-                [this](const std::string& id, bool isSale) { OnPurchaseComplete(id, isSale); });
-    if (!Game::IAPManager()->StartPurchase(m_productId)) OnPurchaseFinished();
-}
-
-void UIAnnuityStoreScrollerItem::OnPurchaseComplete(const std::string& productId, bool) {
-    if (productId == m_productId) OnPurchaseFinished();
+    m_wait.Begin(m_productId, {});
+    if (!Game::IAPManager()->StartPurchase(m_productId)) m_wait.End();
 }

@@ -40,8 +40,6 @@ class UIAnnuityStoreScrollerItem : public VorlaScrollerItem {
 public:
     void OnIndexChanged(int index) override;
     void OnButtonClicked();
-    void OnPurchaseComplete(const std::string& productId, bool isActualSale);
-    void OnPurchaseFinished() { m_wait.End(); }
 
     Ref<VorlaText> m_title, m_body, m_percentOffText, m_priceText, m_amountText, m_daysLeftText;
     Ref<UIImage> m_image;

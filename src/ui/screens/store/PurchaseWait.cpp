@@ -4,18 +4,26 @@
 #include "platform/store/VorlaStore.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 
-void PurchaseWait::Begin(std::function<void()> onFailure) {
+void PurchaseWait::Begin(const std::string& productId, std::function<void()> onEnd) {
     m_ears = std::make_unique<Tracked>();
     UILoadingOverlay::Show();
     VorlaStore& store = *VorlaStore::Get();
-    const auto fail = [onFailure = std::move(onFailure)] { onFailure(); };
-    Hear(store.PurchaseComplete, [](const std::string&, bool) {
+    const Tracked* ears = m_ears.get();
+    const auto end = [this, onEnd = std::move(onEnd)] {
+        End();
+        if (onEnd) onEnd();
+    };
+    store.PurchaseConfirmed.Add(ears, [=](const std::string& id, bool, const std::string&) {  // and given
+        if (id != productId) return;
         EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::Purchase);
+        end();
     });
-    Hear(store.PurchaseHasFailed, fail);
-    Hear(store.PurchaseIsCancelled, fail);
-    Hear(store.StoreSetupFailed, fail);
-    Hear(store.PurchaseDeferred, [fail](const std::string&) { fail(); });  // it comes when it has been paid
+    store.PurchaseDeferred.Add(ears, [=](const std::string& id) {  // it comes when it has been paid
+        if (id == productId) end();
+    });
+    store.PurchaseHasFailed.Add(ears, end);  // these three only speak of the one that is waited for
+    store.PurchaseIsCancelled.Add(ears, end);
+    store.StoreSetupFailed.Add(ears, end);
 }
 
 void PurchaseWait::End() {

@@ -2,24 +2,21 @@
 
 #include <functional>
 #include <memory>
-#include <utility>
+#include <string>
 
-#include "foundation/Multicast.h"
+#include "engine/base/Ref.h"
 
-// Covers the screen from the press on a price until the store has answered. It
-// must listen before the purchase starts, for that may fail inside the call:
+// Covers the screen from the press on a price until the store has answered for
+// that product. Others may be paid for meanwhile, as a parent's yes comes when it
+// likes. It must listen before the purchase starts, for that may fail inside the
+// call:
 //
-//   m_wait.Begin([this] { … });                         however it ends without the goods
-//   m_wait.Hear(store.PurchaseComplete, [this] { … });  and how it ends well
+//   m_wait.Begin(id, [this] { … });  however it ends, or none; what was bought is there by then
 //   if (!Game::IAPManager()->StartPurchase(id)) m_wait.End();
 class PurchaseWait {
 public:
-    ~PurchaseWait() = default;
-    void Begin(std::function<void()> onFailure);
-    template <class... A, class F>
-    void Hear(Multicast<A...>& event, F handler) {
-        event.Add(m_ears.get(), std::move(handler));
-    }
+    ~PurchaseWait() { End(); }
+    void Begin(const std::string& productId, std::function<void()> onEnd);
     void End();
     bool IsWaiting() const { return m_ears != nullptr; }
 

@@ -17,6 +17,7 @@
 #include "platform/consent/ConsentManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/store/UIStore.h"
@@ -84,20 +85,8 @@ void UIStoreScrollerItem::OnIndexChanged(int index) {
 void UIStoreScrollerItem::OnButtonClicked() {
     if (!m_product || m_wait.IsWaiting()) return;
     if (!VorlaCore::IsInternetAvailable()) return VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork);
-    m_wait.Begin([this] { OnPurchaseFinished(); });
-    m_wait.Hear(VorlaStore::Get()->PurchaseComplete,
-                [this](const std::string& id, bool isSale) { OnPurchaseComplete(id, isSale); });
-    if (!Game::IAPManager()->StartPurchase(m_product->m_sProductIdentifier)) OnPurchaseFinished();
-}
-
-void UIStoreScrollerItem::OnPurchaseComplete(const std::string& productId, bool) {
-    if (m_product && productId == m_product->m_sProductIdentifier) OnPurchaseFinished();
-}
-
-void UIStoreScrollerItem::OnPurchaseFinished() {
-    m_wait.End();
-    if (m_product->m_sGameItem == IAPManager::k_noAdsProductName)
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::RefreshContent, ValueList{PopupNames::Store, Value()});
+    m_wait.Begin(m_product->m_sProductIdentifier, {});  // the store deals its shelf anew by itself
+    if (!Game::IAPManager()->StartPurchase(m_product->m_sProductIdentifier)) m_wait.End();
 }
 
 // --- What is in a box
@@ -227,22 +216,21 @@ void UIOfferPanel::ShowTimeLeft() {
 
 void UIOfferPanel::OnBuyClicked() {
     if (!m_offer || m_wait.IsWaiting()) return;
-    if (!Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIOfferPanel>(this)] {
+    if (!Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIOfferPanel>(this)] {
             if (self) self->OnBuyClicked();
         }, {})) return;
 
     m_truckUnlocked = false;
-    m_wait.Begin([this] { OnClaimFinished(); });
     // The offer's own events come before this one, unless nobody knows the offer yet.
-    m_wait.Hear(VorlaStore::Get()->PurchaseConfirmed,
-                [this](const std::string& id, bool, const std::string&) {
-                    if (id == m_offer->m_productId) OnClaimFinished();
-                });
+    m_wait.Begin(m_offer->m_productId, [this] { OnClaimFinished(); });
     const auto hear = [this](GameEventCode event, EventHandler handler) {
         m_eventSubscriptions.emplace_back(EventRouter::Global(), std::move(handler), std::vector<EnumValue>{event});
     };
     hear(GameEventCode::Truck_Unlocked, [this](const EnumValue&, const Value& truck) { OnTruckUnlocked(truck); });
-    hear(GameEventCode::PlayerOffers_OfferClaimed, [this] { OnClaimFinishedSuccess(); });
+    // Another one may have been paid for at last, and have dealt the list anew.
+    hear(GameEventCode::PlayerOffers_OfferClaimed, [this, bought = m_offer](const EnumValue&, const Value& claimed) {
+        if (claimed[0].AsRecord<PlayerOffers::OfferData>() == bought) OnClaimFinishedSuccess();
+    });
     hear(GameEventCode::PlayerOffers_OfferClaimFailed, [this] { OnClaimFinished(); });
     EventRouter::Global().RouteEvent(UIEventCode::Offer_Claim, ValueList{RecordAsValue(m_offer), Value()});
 }

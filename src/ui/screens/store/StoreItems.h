@@ -24,8 +24,6 @@ public:
 
     void OnIndexChanged(int index) override;
     void OnButtonClicked();
-    void OnPurchaseComplete(const std::string& productId, bool isActualSale);
-    void OnPurchaseFinished();
 
     Ref<VorlaText> m_priceText, m_amountText, m_gemsText, m_noAdsText;
     Ref<UIImage> m_image, m_gemIcon;
@@ -62,7 +60,6 @@ private:
 // One offer with all that is in it, how long it lasts, and its price.
 class UIOfferPanel : public ScreenTransitionListener {
 public:
-    static constexpr float k_connectionTimeout = 10;  // s for a way back to the net
 
     void SetOffer(const PlayerOffers::Offer& offer, RenderTextureArea::RenderTarget target);
     void OnBuyClicked();

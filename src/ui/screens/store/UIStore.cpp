@@ -12,6 +12,8 @@
 #include "game/vehicle/Truck.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/store/VorlaCurrency.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/store/StoreItems.h"
 
 COMPONENT(UIStore)
@@ -23,6 +25,11 @@ constexpr int k_offersTab = 2;
 
 }  // namespace
 
+void UIStore::Enter() {
+    if (Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, &UIStore::Enter, {}))
+        VorlaScreenManager::OpenPopup(PopupNames::Store);
+}
+
 void UIStore::OnWillTransitionIn() {
     EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::StoreOpen);
     SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
@@ -30,11 +37,20 @@ void UIStore::OnWillTransitionIn() {
     SubscribeToEvent(Events::ChangeTruckCurrency, [this] { RefreshContent({}); });
     SubscribeToEvent(GameEventCode::PlayerOffers_OfferTriggered, [this] { RefreshContent({}); });
     SubscribeToEvent(VorlaStore::Get()->StoreSetup, [this] { RefreshContent({}); });
-    VorlaStore::RequestProductList(false);  // prices, after a start without a net
+    SubscribeToEvent(VorlaStore::Get()->StoreSetupFailed, [this] { LeaveWithoutGoods(); });
+    Player::GotoShop();  // for prices, after a start without a net
     // Who has paid for anything needs no freedom from adverts any more.
     SubscribeToEvent(VorlaStore::Get()->PurchaseConfirmed,
                      [this](const std::string&, bool, const std::string&) { RefreshContent({}); });
     VorlaScreenBaseOf::OnWillTransitionIn();
+    SelectTab(0);
+}
+
+void UIStore::LeaveWithoutGoods() {
+    if (VorlaStore::IsStoreSetup()) return;  // it was only asked once more
+    Close();
+    const auto none = LocalisationKeys::None;
+    VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork, UINoNetworkPopupData(none, none, &UIStore::Enter, {}));
 }
 
 void UIStore::OnBalanceChanged(const std::string& name, int change) {
@@ -55,7 +71,6 @@ void UIStore::RefreshContent(const Value& payload) {
     m_scrollRect->RefreshContent();
     m_annuityScrollRect->SetItemCount(Game::AnnuityManager() ? Game::AnnuityManager()->AnnuityCount() : 0);
     ShowOffers();
-    SelectTab(0);
     ShowBalances();
     VorlaScreenBaseOf::RefreshContent(payload);
     m_isRefreshing = false;
@@ -63,7 +78,9 @@ void UIStore::RefreshContent(const Value& payload) {
 
 void UIStore::ShowOffers() {
     PlayerOffers* offers = Offers();
+    if (offers) offers->CheckForAvailableOffers();  // one may have been sold just now
     const bool hasAny = offers && offers->HasAnyAvailableOffers();
+    if (!hasAny) SelectTab(0);
     m_hasNewOffer = hasAny && offers->TriggerAnyNewOffers();  // which has its place a frame later
     const bool isShown = hasAny && !m_hasNewOffer;
     m_offersScrollRect->SetItemCount(hasAny ? static_cast<int>(offers->AvailableOffers().size()) : 0);
@@ -120,7 +137,12 @@ void UIOfferPopup::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
     const PlayerOffers::Offer offer = Offers() ? Offers()->MostRecentOffer() : nullptr;
     Find<UIOfferPanel>()->SetOffer(offer, RenderTextureArea::RenderTarget::Opponent);
-    if (offer) Offers()->ReportShown(*offer);
+    if (!offer) return;
+    Offers()->ReportShown(*offer);
+    // Paid for, or a parent is asked: it isn't to be had twice. One whose time is over says so and stays.
+    SubscribeToEvent(GameEventCode::PlayerOffers_OfferExpired, [this, offer](const EnumValue&, const Value& gone) {
+        if (gone.AsRecord<PlayerOffers::OfferData>() == offer && Offers()->TimeLeft(*offer) > TimeSpan()) Close();
+    });
 }
 
 // Nobody asked for it, so a stray Return closes it instead of buying.

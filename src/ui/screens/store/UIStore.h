@@ -28,6 +28,9 @@ public:
     using Data = UIStoreData;
     MEMBER_ENUM(Events, ChangeTruckCurrency)
 
+    // For keys that lead here. Without a network they lead to the popup that says so, and that leads here.
+    static void Enter();
+
     void RefreshContent(const Value& payload) override;
     void OnWillTransitionIn() override;
     void Close() override;
@@ -47,6 +50,7 @@ public:
     METHODS(OnTabSelected)
 
 private:
+    void LeaveWithoutGoods();
     void ShowOffers();
     void ShowBalances();
     void SelectTab(int tab);

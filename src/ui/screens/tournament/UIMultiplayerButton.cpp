@@ -70,7 +70,10 @@ void UIMultiplayerButton::TellThatOpen() {
 void UIMultiplayerButton::OnPressed() {
     if (!Tournaments()->IsEnabled())
         return Say(LocalisationKeys::COMING_SOON_TITLE, LocalisationKeys::PVP_COMING_SOON_BODY, {});
-    if (!Game::CheckConnection(true, 10, {}, {})) return;
+    const auto tryAgain = [self = Ref<UIMultiplayerButton>(this)] {
+        if (self) self->OnPressed();
+    };
+    if (!Game::CheckConnection(true, 10, tryAgain, {})) return;
     if (Tournaments()->IsAvailable()) return Enter();
     if (Tournaments()->CurrentStatus() != Status::None) return ShowStatus();
     UILoadingOverlay::Show();

@@ -9,7 +9,9 @@
 #include "engine/scene/World.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
+#include "game/ghosts/Leaderboard.h"
 #include "game/multiplayer/MultiplayerManager.h"
+#include "game/progression/StageInfo.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/progression/money/Currency.h"
@@ -54,6 +56,11 @@ void ShowRun(VorlaText& text, VorlaText& unit, float time, int distance) {
     SetShown(&unit, !hasFinished);
 }
 
+Leaderboard* RanksOfStage() {
+    const StageInfo* stage = Game::Level() ? Game::Level()->StageInfo() : nullptr;
+    return stage ? stage->Leaderboard() : nullptr;
+}
+
 std::string Plus(int number) { return "+" + std::to_string(number); }
 
 }  // namespace
@@ -70,9 +77,11 @@ void UIMultiplayerResultsScreen2::RefreshContent(const Value& payload) {
     ShowScore();
     ShowMultipliers();
     ShowPremium();
+    ShowOvertaken();
 
     SetShown(m_retryButton, !m_won);
-    SetShown(m_adRetryButton, !m_won && RacedTournament()->m_hasWatchToEarnRetry && IsAdvertReady());
+    SetShown(m_adRetryButton, false);
+    ShowAdvert();
     m_retryCostText->SetText(std::to_string(RacedTournament()->m_retryCost));
     m_winStreakSaving->SetActive(!m_won && RacedTournament()->m_winStreak > 0);
 }
@@ -131,6 +140,17 @@ void UIMultiplayerResultsScreen2::ShowPremium() {
     m_premiumText->SetText(std::to_string(Game::Currency()->GetBalance(Currency::k_premium)));
 }
 
+void UIMultiplayerResultsScreen2::ShowOvertaken() {
+    const Leaderboard* ranks = RanksOfStage();
+    const int gems = ranks ? ranks->OwedGems() : 0;
+    m_overtaken->SetActive(gems > 0);
+    m_overtakenGemsText->SetText(Plus(gems));
+}
+
+void UIMultiplayerResultsScreen2::PayForOvertaken() {
+    if (Leaderboard* ranks = RanksOfStage()) ranks->IssueAllRewards();
+}
+
 // --- Coming and going
 
 void UIMultiplayerResultsScreen2::OnWillTransitionIn() {
@@ -144,11 +164,13 @@ void UIMultiplayerResultsScreen2::OnWillTransitionIn() {
     if (RecordingManager* recorder = RecordingManager::Active())
         recorder->StopRecording(RecordingManager::StopRecordingAction::None, {});
     if (m_won) PlaySound(SoundClipNames::ResultsFanfare);
+    StartRoutine(LookForAdverts());
 }
 
 void UIMultiplayerResultsScreen2::OnWillTransitionOut() {
     StopWaiting();
     StopAllRoutines();
+    if (WasEverOpen()) PayForOvertaken();
     if (RecordingManager* recorder = WasEverOpen() ? RecordingManager::Active() : nullptr) {
         recorder->DiscardRecording();
         EventRouter::Global().RouteEvent(UIEventCode::ToggleRecordButton);
@@ -165,10 +187,25 @@ void UIMultiplayerResultsScreen2::OnFrame() {
 }
 
 void UIMultiplayerResultsScreen2::EnableButtons(bool areEnabled) {
+    m_areButtonsEnabled = areEnabled;
     m_continueButton->SetEnable(areEnabled, 1);
-    const bool canRetry = areEnabled && !m_isStillAnimating;
-    m_retryButton->SetEnable(canRetry, 1);
-    m_adRetryButton->SetEnable(canRetry && IsAdvertReady(), 1);
+    m_retryButton->SetEnable(areEnabled && !m_isStillAnimating, 1);
+    ShowAdvert();
+}
+
+// The first one may take a while to arrive, and so does the next.
+Routine UIMultiplayerResultsScreen2::LookForAdverts() {
+    while (true) {
+        co_await RealSeconds(1);
+        ShowAdvert();
+    }
+}
+
+void UIMultiplayerResultsScreen2::ShowAdvert() {
+    const bool isReady = IsAdvertReady();
+    const bool isOffered = !m_won && RacedTournament() && RacedTournament()->m_hasWatchToEarnRetry;
+    if (isOffered && isReady) SetShown(m_adRetryButton, true);
+    m_adRetryButton->SetEnable(isReady && m_areButtonsEnabled && !m_isStillAnimating, 1);
 }
 
 // --- The race once more
@@ -236,6 +273,7 @@ void UIMultiplayerResultsScreen2::ShowNewWinStreak() {
 void UIMultiplayerResultsScreen2::SetNotAnimating() {
     m_isStillAnimating = false;
     EnableButtons(m_allowScreenProgression);
+    PayForOvertaken();
 }
 
 void UIMultiplayerResultsScreen2::OnScoreShown() { PlaySound(SoundClipNames::ResultsWhoosh); }

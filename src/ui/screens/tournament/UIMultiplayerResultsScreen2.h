@@ -45,7 +45,8 @@ public:
     Ref<VorlaText> m_mascotMultiplierText, m_hubMultiplierText, m_paintJobMultiplierText, m_setMultiplierText,
         m_totalMultiplierText;
     Ref<VorlaButton> m_continueButton, m_retryButton, m_adRetryButton;
-    Ref<VorlaText> m_retryCostText, m_premiumText;
+    Ref<VorlaText> m_retryCostText, m_premiumText, m_overtakenGemsText;
+    Ref<Object> m_overtaken;  // the stage's own ghosts, and the gems for them
     Ref<Object> m_winStreakSaving;
     std::vector<Ref<Animator>> m_winStreakTabs;
     FIELDS_AFTER(VorlaScreenBase, m_statusText, m_playerNameText, m_playerTimeText, m_playerDistanceUnit,
@@ -55,7 +56,7 @@ public:
                  m_opponentTruckAnim, m_baseScoreText, m_coinBonusText, m_customisationBonusText, m_winStreakBonusText,
                  m_totalText, m_mascotMultiplierText, m_hubMultiplierText, m_paintJobMultiplierText,
                  m_setMultiplierText, m_totalMultiplierText, m_continueButton, m_retryButton, m_adRetryButton,
-                 m_retryCostText, m_premiumText, m_winStreakSaving, m_winStreakTabs)
+                 m_retryCostText, m_premiumText, m_overtakenGemsText, m_overtaken, m_winStreakSaving, m_winStreakTabs)
     METHODS(CompleteRace, RestartRace, OnWatchToEarnRestart, RunAnimationSequence, InitWinStreakTabs, ShowNewWinStreak,
             SetNotAnimating, OnScoreShown, OnScoreLanded)
 
@@ -72,11 +73,15 @@ private:
     void ShowIntroScore(bool isShown);
     void ShowMultipliers();
     void ShowPremium();
+    void ShowOvertaken();
+    static void PayForOvertaken();
     Routine DriveLanes();
     static void SetBar(const Lane& lane, float part);
     Lane MakeLane(bool isPlayers) const;
 
     void EnableButtons(bool areEnabled);
+    void ShowAdvert();
+    Routine LookForAdverts();
     void OnPosted(bool success);
     void CompareWithServer() const;
     void LeaveFor(ScreenNames screen);
@@ -85,6 +90,7 @@ private:
 
     bool m_allowScreenProgression = false;  // the finger that ended the race has been lifted
     bool m_isStillAnimating = true;
+    bool m_areButtonsEnabled = false;
     bool m_won = false;
     RaceResult m_clientResult;
     int m_onRestart = 0;

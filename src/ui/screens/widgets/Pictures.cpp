@@ -1,7 +1,6 @@
 #include "ui/screens/widgets/Pictures.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "engine/base/Random.h"
@@ -16,7 +15,6 @@
 #include "platform/core/VorlaCore.h"
 
 COMPONENT(UIElementUV2)
-COMPONENT(UISoftEdges)
 COMPONENT(UICoinAnimation)
 COMPONENT(UIDrivenTruck)
 COMPONENT(ScrollingImageUV)
@@ -34,26 +32,6 @@ void UIElementUV2::ModifyMesh(UIMesh& mesh) {
     if (m_forceSquare) size.x = std::max(size.x, size.y);
     const Vec2 from = m_forceSquare ? (low + high - size) * 0.5f : low;
     for (UIVertex& vertex : mesh.vertices) vertex.uv2 = (vertex.position - from) / size;
-}
-
-void UISoftEdges::ModifyMesh(UIMesh& mesh) {
-    if (mesh.QuadCount() != 1) return;
-    const UIVertex low = mesh.vertices[0], high = mesh.vertices[2];
-    const Vec2 size = high.position - low.position, edge = glm::min(Vec2(m_width) / size, 0.5f);
-    const std::array<Vec2, 4> cuts{Vec2(0), edge, 1.0f - edge, Vec2(1)};  // parts of the picture
-    mesh.vertices.clear();
-    for (size_t column = 0; column < 3; ++column) {
-        for (size_t row = 0; row < 3; ++row) {
-            const Vec2 from(cuts[column].x, cuts[row].y), part = Vec2(cuts[column + 1].x, cuts[row + 1].y) - from;
-            const Vec2 at = low.position + from * size, uvSize = high.uv - low.uv, uv = low.uv + from * uvSize;
-            mesh.AddQuad({at.x, at.y, part.x * size.x, part.y * size.y},
-                         {uv.x, uv.y, part.x * uvSize.x, part.y * uvSize.y}, low.colour);
-        }
-    }
-    for (UIVertex& vertex : mesh.vertices) {
-        const Vec2 inside = glm::min(vertex.position - low.position, high.position - vertex.position);
-        if (std::min(inside.x, inside.y) < 0.01f) vertex.colour.a = 0;
-    }
 }
 
 void UICoinAnimation::OnEnable() {

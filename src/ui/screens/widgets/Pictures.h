@@ -17,14 +17,6 @@ public:
     void ModifyMesh(UIMesh& mesh) override;
 };
 
-// A picture that fades out towards its edges, where what it shows is cut off.
-class UISoftEdges : public UIComponent, public MeshModifier {
-public:
-    float m_width = 40;
-    FIELDS_AFTER(UIComponent, m_width)
-    void ModifyMesh(UIMesh& mesh) override;
-};
-
 // Coins below it take the colour of the player's truck and spin out of step:
 //   <image material="Coin" class="UIElementUV2"/>
 class UICoinAnimation : public UIComponent {

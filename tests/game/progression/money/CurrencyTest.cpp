@@ -82,7 +82,11 @@ TEST_F(Money, BalancesOutliveTheRunAndFollowTheCloud) {
 TEST_F(Money, RemindersMayCarryAPresent) {
     EventRouter::Global().RoutePersistentEvent(BootCodes::BOOT_PlatformInitialized);
     VorlaNotifications::Get()->NotificationReceived({{"Premium", "25"}, {"Bananas", "3"}, {"Workshop", "many"}});
-    EXPECT_THAT(m_changes, ElementsAre("Premium 25 25"));
+    VorlaNotifications::Get()->NotificationReceived({{"Premium", "-20"}});
+    VorlaNotifications::Get()->NotificationReceived({{"Premium", "99999999999"}});
+    VorlaNotifications::Get()->NotificationReceived({{"Premium", "7"}});
+    EXPECT_THAT(m_changes, ElementsAre("Premium 25 25", "Premium 10000000 9999975", "Premium 10000000 0"))
+        << "it takes nothing, and no gift is beyond the limit";
 }
 
 TEST(Amount, PartsOfItRoundUp) {

@@ -159,6 +159,21 @@ TEST_F(Offers, APaymentIsGoodAlsoWhenItsOfferIsOver) {
     EXPECT_TRUE(Game::TruckLibrary()->GetTruck("Amphibian")->IsUnlocked());
 }
 
+TEST_F(Offers, WhatWaitsForAParentIsNotOnSaleAndWorthItsMoneyWhateverHappensMeanwhile) {
+    StoreRun run;
+    HaveRunOn(11);
+    run.Offers().TriggerAnyNewOffers();
+    run.world.Service<Phone>().SetNext("Store.AskParent", "after 10 succeed");
+    run.Buy("offer.amphibian", "fail AskParent", 2);
+    EXPECT_THAT(Shown(), Not(testing::Contains("offer.amphibian")));
+    class Truck& truck = *Game::TruckLibrary()->GetTruck("Amphibian");
+    truck.Unlock();  // won by driving
+    const int gems = run.Gems();
+    clock.Advance(10);
+    run.Wait(11);
+    EXPECT_EQ(run.Gems(), gems + truck.m_cost + 2000);
+}
+
 TEST_F(Offers, APaymentIsGoodAlsoWhenNobodyKnowsTheOffers) {
     {
         StoreRun run;

@@ -3,13 +3,22 @@
 #include <random>
 
 #include "engine/base/Json.h"
+#include "engine/device/Device.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/gifts/GiftManager.h"
 #include "game/progression/store/StoreRun.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/campaigns/VorlaCampaigns.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/VorlaSaveManager.h"
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
+using testing::Not;
+using testing::StartsWith;
 
 struct Purchases : testing::Test {
     TestPhone phone;
@@ -28,21 +37,91 @@ TEST_F(Purchases, OneAtATimeAndEachEndLeavesTheStoreUsable) {
     EXPECT_FALSE(manager.StartPurchase("gems.ocean")) << "which nobody sells";
     EXPECT_TRUE(run.Buy("gems.pocket", "cancel"));
     EXPECT_TRUE(run.Buy("gems.pocket", "fail PaymentDeclined"));
-    EXPECT_TRUE(run.Buy("gems.pocket", "fail AskParent"));
     EXPECT_TRUE(run.Buy("gems.pocket", "silent", 32));
+    EXPECT_TRUE(run.Buy("gems.pocket", "fail AskParent"));
     EXPECT_FALSE(manager.IsPayingCustomer());
     EXPECT_EQ(run.Gems(), gems);
+    EXPECT_FALSE(manager.StartPurchase("gems.pocket")) << "while a parent thinks about it";
 
-    EXPECT_TRUE(run.Buy("gems.pocket", "after 5 succeed"));
-    EXPECT_FALSE(manager.StartPurchase("gems.bag")) << "while another purchase runs";
+    EXPECT_TRUE(run.Buy("gems.bag", "after 5 succeed"));
+    EXPECT_FALSE(manager.StartPurchase("gems.box")) << "while another purchase runs";
     run.Wait(5);
     EXPECT_THAT(heard, ElementsAre("cancelled gems.pocket", "failed gems.pocket", "failed gems.pocket",
-                                   "bought gems.pocket"));
-    EXPECT_EQ(run.Gems(), gems + 2000);
+                                   "bought gems.bag"));
+    EXPECT_EQ(run.Gems(), gems + 7000);
     EXPECT_EQ(manager.NumProductsPurchased(), 1);
     EXPECT_TRUE(manager.IsPayingCustomer());
     run.Wait(60);  // the parent has said yes
-    EXPECT_EQ(run.Gems(), gems + 4000);
+    EXPECT_EQ(run.Gems(), gems + 9000);
+    EXPECT_TRUE(run.Buy("gems.pocket"));
+}
+
+TEST_F(Purchases, WhoHasPaidIsKnownOnHisNextPhone) {
+    {
+        StoreRun run;
+        run.Buy("noads");
+        run.Buy("offer.boat");
+        run.Buy("gems.pocket");
+    }
+    phone.Replace();
+    const auto hasBoat = [] { return Game::TruckLibrary()->GetTruck("Boat")->IsUnlocked(); };
+    {
+        StoreRun run;
+        EXPECT_TRUE(Game::IAPManager()->IsPayingCustomer());
+        EXPECT_FALSE(hasBoat());
+        const int gems = run.Gems();
+        Game::IAPManager()->RestorePurchases();
+        run.Wait(1);
+        EXPECT_TRUE(hasBoat());
+        EXPECT_EQ(run.Gems(), gems) << "those were given";
+        EXPECT_THAT(run.told, Contains("Your purchases are back."));
+    }
+    StoreRun run;
+    EXPECT_TRUE(hasBoat());
+}
+
+TEST_F(Purchases, RestoringAlwaysSaysHowItEnds) {
+    StoreRun run;
+    Game::IAPManager()->RestorePurchases();
+    run.Wait(1);
+    EXPECT_THAT(run.told, Contains(StartsWith("There is nothing to bring back.")));
+    run.world.Service<Phone>().SetNext("Store.Connect", "fail PurchasingUnavailable");
+    Game::IAPManager()->RestorePurchases();
+    run.Waits(1, [&] { return run.world.Service<Device>().PendingAlert(); });
+    ASSERT_TRUE(run.world.Service<Device>().PendingAlert());
+    EXPECT_TRUE(VorlaStore::IsStoreSetup()) << "it sells on";
+}
+
+TEST_F(Purchases, WhatWasBrokenOffIsLookedForAgain) {
+    StoreRun run;
+    int numRestores = 0;
+    VorlaStore::Get()->RestoreFinished.Add([&] { ++numRestores; });
+    run.Buy("gems.pocket", "fail PaymentDeclined");
+    EXPECT_EQ(numRestores, 0);
+    run.world.Service<Phone>().SetNext("Store.Buy", "after 1 fail NetworkUnavailable");
+    Game::IAPManager()->StartPurchase("gems.pocket");
+    Game::IAPManager()->OnFocus(false);
+    run.Wait(3);
+    EXPECT_EQ(numRestores, 1);
+    EXPECT_THAT(run.told, Not(Contains(StartsWith("There is nothing")))) << "nobody has asked";
+}
+
+TEST_F(Purchases, AfterAStartWithoutANetworkTheGameIsWholeOnceThereIsOne) {
+    phone.Write("phone/outcomes.json", R"({"Network.Connect": ["fail", "after 25 succeed"]})");
+    World world;
+    const auto waits = [&](double seconds, const std::function<bool()>& isOver) {
+        for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) world.Frame(1 / 30.0);
+        return isOver();
+    };
+    LoadSceneFile("Boot");
+    waits(10, [] { return false; });
+    EXPECT_TRUE(Game::Player()->GiftManager()->CurrentGift());
+    EXPECT_GT(Game::AdsManager()->m_w2eReward, 0);
+    EXPECT_FALSE(VorlaStore::IsStoreSetup());
+    EXPECT_TRUE(waits(30, [] {
+        return VorlaStore::IsStoreSetup() && StoreRun::Offers().HasAnyAvailableOffers() &&
+               VorlaCampaigns::Get()->HasAnyInboxCampaigns();
+    }));
 }
 
 TEST_F(Purchases, NothingCheapIsOnSaleButAFreedomFromAdverts) {
@@ -72,8 +151,13 @@ TEST_F(Purchases, NothingCheapIsOnSaleButAFreedomFromAdverts) {
 // What was paid for, by the phone's own books, against what the player has.
 struct Books {
     int numOrders = 0, gems = 0, nuts = 0;
-    bool hasTank = false, hasOpenOrders = false;
+    std::vector<std::string> trucks;
+    bool hasOpenOrders = false;
 };
+const std::map<std::string, std::string> k_trucks = {{"offer.boat", "Boat"}, {"offer.amphibian", "Amphibian"},
+                                                     {"offer.supercar", "Supercar"}, {"offer.tank.late", "Tank"}};
+std::string WonKey(const std::string& truck) { return "Won" + truck; }
+
 Books ReadBooks() {
     constexpr int k_complete = 3;  // the last of the phone's states of an order
     Books books;
@@ -84,7 +168,9 @@ Books ReadBooks() {
         if (orders[i]["state"].AsInt() != k_complete) books.hasOpenOrders = true;
         if (product == "gems.pocket") books.gems += 2000;
         if (product == "offer.looks") books.nuts += 900;
-        if (product == "offer.tank.late") books.hasTank = true;
+        if (!k_trucks.contains(product)) continue;
+        books.trucks.push_back(k_trucks.at(product));
+        books.gems += 2000;
     }
     return books;
 }
@@ -98,8 +184,30 @@ TEST_F(Purchases, DISABLED_BuyWithoutEnd) {
     TheHost().phoneFolder = TheHost().dataFolder + "/phone";
     StoreRun run;
     if (write(std::atoi(std::getenv(k_pipe)), "!", 1) != 1) return;
-    if (!Game::TruckLibrary()->GetTruck("Tank")->IsUnlocked()) run.Buy("offer.tank.late", "after 0 succeed", 0.5);
-    for (int i = 0; i < 1000; ++i) run.Buy(i % 2 ? "gems.pocket" : "offer.looks", "after 0 succeed", 0.3);
+    std::minstd_rand dice(static_cast<unsigned>(getpid()));
+    for (int i = 0; i < 1000; ++i) {
+        const auto& [offer, name] = *std::next(k_trucks.begin(), static_cast<int>(dice() % k_trucks.size()));
+        class Truck& truck = *Game::TruckLibrary()->GetTruck(name);
+        switch (dice() % 6) {
+            case 0: run.Buy("gems.pocket", "after 0 succeed", 0.3); break;
+            case 1: run.Buy("offer.looks", "after 0 succeed", 0.3); break;
+            case 2:  // asked for twice
+                for (const char* product : {offer.c_str(), "noads", "gems.pocket", offer.c_str()})
+                    run.Buy(product, "after 0 fail AskParent", 0.1);
+                break;
+            case 3: run.Buy(offer, "after 0 succeed", 0.3); break;
+            case 4:
+                Game::IAPManager()->RestorePurchases();
+                run.Wait(0.4);
+                break;
+            case 5: {  // won by driving, while it may be on order
+                if (truck.IsUnlocked()) break;
+                const SavedAsOne together;
+                truck.Unlock();
+                VorlaPlayerPrefs::SetBool(WonKey(name), true);
+            }
+        }
+    }
 }
 
 // PURCHASE_KILLS=200 tries harder.
@@ -107,14 +215,17 @@ TEST_F(Purchases, KillingTheGameAtAnyMomentLosesNothingAndGivesNothingTwice) {
     const char* wanted = std::getenv("PURCHASE_KILLS");
     const int kills = wanted ? std::atoi(wanted) : 8;
     std::minstd_rand dice(static_cast<unsigned>(std::time(nullptr)));
-    int gemsAtStart, nutsAtStart;
-    {
-        StoreRun run;
-        gemsAtStart = run.Gems();
-        nutsAtStart = run.Balance(Currency::k_workshop);
-    }
-    int numCutShort = 0;
+    int gemsAtStart = 0, nutsAtStart = 0, numCutShort = 0, numOrders = 0;
     for (int i = 0; i < kills; ++i) {
+        if (i % 4 == 0) {  // somebody new, to whom all can be sold
+            numOrders += ReadBooks().numOrders;
+            phone.Write("phone/Store.json", "{}");
+            phone.Replace();
+            phone.Write("phone/outcomes.json", R"({"Store.AskParent": "after 0.2 succeed"})");
+            StoreRun run;
+            gemsAtStart = run.Gems();
+            nutsAtStart = run.Balance(Currency::k_workshop);
+        }
         int whenOpen[2];
         ASSERT_EQ(pipe(whenOpen), 0);
         FinishWriting();
@@ -139,18 +250,27 @@ TEST_F(Purchases, KillingTheGameAtAnyMomentLosesNothingAndGivesNothingTwice) {
         ASSERT_TRUE(hasOpened) << "the game didn't start after kill " << i - 1;
         numCutShort += ReadBooks().hasOpenOrders;
 
+        SCOPED_TRACE("after kill " + std::to_string(i));
         StoreRun run;  // which brings what is still open
         const Books books = ReadBooks();
-        ASSERT_FALSE(books.hasOpenOrders) << "after kill " << i;
-        ASSERT_EQ(run.Gems(), gemsAtStart + books.gems) << "after kill " << i;
-        ASSERT_EQ(run.Balance(Currency::k_workshop), nutsAtStart + books.nuts) << "after kill " << i;
-        ASSERT_EQ(Game::TruckLibrary()->GetTruck("Tank")->IsUnlocked(), books.hasTank) << "after kill " << i;
-        ASSERT_EQ(Game::IAPManager()->NumProductsPurchased(), books.numOrders) << "after kill " << i;
+        ASSERT_FALSE(books.hasOpenOrders);
+        int gems = gemsAtStart + books.gems;
+        for (const auto& [offer, name] : k_trucks) {
+            const class Truck& truck = *Game::TruckLibrary()->GetTruck(name);
+            const bool isWon = VorlaPlayerPrefs::GetBool(WonKey(name));
+            const auto numBought = std::ranges::count(books.trucks, name);
+            ASSERT_LE(numBought, 1) << name;
+            ASSERT_EQ(truck.IsUnlocked(), isWon || numBought > 0) << name;
+            if (isWon && numBought > 0) gems += truck.m_cost;
+        }
+        ASSERT_EQ(run.Gems(), gems);
+        ASSERT_EQ(run.Balance(Currency::k_workshop), nutsAtStart + books.nuts);
+        ASSERT_EQ(Game::IAPManager()->NumProductsPurchased(), books.numOrders);
     }
-    const Books books = ReadBooks();
-    RecordProperty("orders", books.numOrders);
+    numOrders += ReadBooks().numOrders;
+    RecordProperty("orders", numOrders);
     RecordProperty("cutShort", numCutShort);
-    std::printf("%d kills, %d orders, %d of the kills between payment and goods\n", kills, books.numOrders, numCutShort);
+    std::printf("%d kills, %d orders, %d of the kills between payment and goods\n", kills, numOrders, numCutShort);
 }
 
 }  // namespace
