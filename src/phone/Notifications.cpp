@@ -15,7 +15,7 @@
 namespace {
 
 // Fails with the name of a PermissionStatus. "succeed gift" as an event shows that one of notifications.json.
-const PhoneOperation k_ask{"Notifications.Ask"}, k_show{"Notifications.Show"};
+const PhoneOperation k_ask{"Notifications.Ask"}, k_settings{"Notifications.Settings"}, k_show{"Notifications.Show"};
 const PhoneEvent k_arrive{"Notifications.Arrive"};
 
 constexpr const char* k_file = "Notifications";
@@ -69,6 +69,16 @@ public:
         });
         return request;
     }
+    void OpenSettings(std::function<void(bool)> onClosed) override {
+        m_phone.Begin(k_settings, {.window = "PhonePermission"}, [this, onClosed](const Outcome& outcome) {
+            if (outcome.result != PhoneResult::Cancel) {
+                const bool isAllowed = outcome.result == PhoneResult::Succeed;
+                m_state.permission = isAllowed ? PermissionStatus::Allowed : PermissionStatus::Denied;
+                Save();
+            }
+            onClosed(AreEnabled());
+        });
+    }
     bool AreEnabled() const override {
         return m_state.permission == PermissionStatus::Allowed || m_state.permission == PermissionStatus::NotRequested;
     }
@@ -86,6 +96,7 @@ public:
             LogError("The phone shows no notification on the unknown channel '" + channel + "'");
             return;
         }
+        m_state.lastId = std::max(m_state.lastId, id);  // an installation that came from another phone brings its ids
         std::erase_if(m_state.entries, [&](const Entry& entry) { return entry.id == id; });
         m_state.entries.push_back({.id = id, .channel = channel, .content = notification});
         m_state.entries.back().content.fireTime = notification.fireTime.ToUtc();
@@ -104,6 +115,9 @@ public:
     }
     void SetOnReceived(std::function<void(const PhoneNotification&)> onReceived) override {
         m_onReceived = std::move(onReceived);
+    }
+    void SetOnPressed(std::function<void(const PhoneNotification&)> onPressed) override {
+        m_onPressed = std::move(onPressed);
     }
 
 private:
@@ -133,14 +147,16 @@ private:
     void Deliver(const PhoneNotification& content) {
         m_phone.Log(k_file, {{"shown", content.title}, {"extraData", content.extraData}});
         if (m_state.permission != PermissionStatus::Allowed) return;
-        ShowToast(m_phone, k_show, content.title, content.text, content.largeIcon);
+        ShowToast(m_phone, k_show, content.title, content.text, content.largeIcon, [this, content] {
+            if (m_onPressed) m_onPressed(content);
+        });
         if (m_onReceived) m_onReceived(content);
     }
 
     Phone& m_phone;
     State m_state;
     OrderedMap<std::string, NotificationChannel> m_channels;
-    std::function<void(const PhoneNotification&)> m_onReceived;
+    std::function<void(const PhoneNotification&)> m_onReceived, m_onPressed;
 };
 
 PHONE_SERVICE(Notifications, SimulatedNotifications)

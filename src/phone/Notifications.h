@@ -37,6 +37,8 @@ public:
     };
     virtual std::shared_ptr<const PermissionRequest> RequestPermission() = 0;
     virtual bool AreEnabled() const = 0;  // whether the player has nothing against them
+    // The phone's own page where he can change that, also after he has said no.
+    virtual void OpenSettings(std::function<void(bool areEnabled)> onClosed) = 0;
 
     virtual void RegisterChannel(const NotificationChannel& channel) = 0;
     virtual int Send(const PhoneNotification& notification, const std::string& channel) = 0;  // its new id
@@ -48,4 +50,5 @@ public:
     virtual void CancelAll(Which which = All) = 0;
 
     virtual void SetOnReceived(std::function<void(const PhoneNotification&)> onReceived) = 0;
+    virtual void SetOnPressed(std::function<void(const PhoneNotification&)> onPressed) = 0;
 };

@@ -43,9 +43,11 @@ PhoneMessage ReadPhoneMessage(const std::string& list, const Outcome& outcome) {
 }
 
 void ShowToast(Phone& phone, const PhoneOperation& operation, const std::string& title, const std::string& body,
-               const std::string& picture) {
+               const std::string& picture, std::function<void()> onPressed) {
     PhoneQuestion toast{.window = "PhoneToast", .texts = {{"titleText", title}, {"bodyText", body}}};
-    toast.prepare = [picture](PhoneWindow& window) {
+    // Its outcome doesn't tell: where nobody sits at the screen, all goes well.
+    toast.prepare = [picture, onPressed = std::move(onPressed)](PhoneWindow& window) {
+        if (onPressed) window.GetObject().FindInTree("toast")->Find<PhoneKey>()->m_onClick.Add(onPressed);
         const Object* icon = window.GetObject().FindInTree("icon");
         if (icon && !picture.empty() && Sprite::Exists(picture)) icon->Find<UIImage>()->SetSprite(Sprite::Find(picture));
     };

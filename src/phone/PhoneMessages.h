@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -14,6 +15,6 @@ struct PhoneMessage {
 };
 PhoneMessage ReadPhoneMessage(const std::string& list, const Outcome& outcome);  // throws when there is none
 
-// Slides in over whatever is shown, and goes by itself.
+// Slides in over whatever is shown, and goes by itself. Who presses it wants to see what it speaks of.
 void ShowToast(Phone& phone, const PhoneOperation& operation, const std::string& title, const std::string& body,
-               const std::string& picture);
+               const std::string& picture, std::function<void()> onPressed = {});

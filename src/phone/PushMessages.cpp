@@ -20,8 +20,15 @@ public:
     explicit SimulatedPushMessages(Phone& phone) : m_phone(phone) {
         phone.On(k_arrive, [this](const Outcome& outcome) {
             const PhoneMessage message = ReadPhoneMessage("push", outcome);
-            if (!message.title.empty()) ShowToast(m_phone, k_show, message.title, message.body, message.picture);
-            m_waiting.push_back({.From = k_sender, .Data = message.data});
+            const PushMessage push{.From = k_sender, .Data = message.data};
+            if (!message.title.empty()) {
+                ShowToast(m_phone, k_show, message.title, message.body, message.picture, [this, push] {
+                    for (const auto& [id, listener] : std::map(m_listeners)) {
+                        if (listener.OnPressed) listener.OnPressed(push);
+                    }
+                });
+            }
+            m_waiting.push_back(push);
             TellAll();
         });
     }

@@ -18,6 +18,7 @@ public:
     struct Listener {
         std::function<void(const std::string& sender, const std::string& token)> OnToken;
         std::function<void(const std::string& sender, const PushMessage& message)> OnMessage;
+        std::function<void(const PushMessage& message)> OnPressed = {};  // by the player, who wants to see more
     };
     // Registers the phone, which answers with the token. Messages that came before are told in the next frame.
     // Gives what StopListening wants.

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/base/Enum.h"
@@ -19,6 +20,9 @@ struct Mail {
     std::string to, subject, body;
     std::string attachment = {};  // a file
 };
+
+// Whether OpenLink takes it. Links come from servers too: what isn't a page, a mail or a shop could start any program.
+bool IsLink(std::string_view url);
 
 // What an app asks the system to do for it. Nothing here waits for the player
 // but the alert.

@@ -253,6 +253,7 @@ void StageInfo::OnRunCompleted(bool uploadResult) {
                                         ghost, level->NumRespawns() > 0);
         }
     }
+    Game::IncNumRacesThisSession();
     if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->RaceFinished(controller->CauseOfDeath());
     VorlaSaveManager::SaveLocal();
     if (m_onCloudSave == 0) {

@@ -326,7 +326,6 @@ float AnalyticsCollector::FrameRateSinceLevelStart() const {
 void AnalyticsCollector::TrackFiveSeconds() { m_frameRateFirst5Seconds = FrameRateSinceLevelStart(); }
 
 void AnalyticsCollector::RaceFinished(CauseOfDeath causeOfDeath) {
-    Game::IncNumRacesThisSession();
     if (RunsComplete() == 0) Report("Flow.LevelFinished");
     Payload payload = StandardPayload();  // with the runs before this one
     AddRaceFinishedPayload(payload, causeOfDeath);

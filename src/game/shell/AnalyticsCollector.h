@@ -17,8 +17,11 @@ class CustomisationItem;
 
 // Counts what the player does and reports it. The counts outlive the run, in
 // "stats.dat"; money spent also stands in the ledger "ledger.dat", one line a
-// purchase, the newest first. Other managers read the counts to pace adverts
-// and offers.
+// purchase, the newest first.
+//
+// It is more than a reporter: adverts, offers and hints in the garage are paced
+// by its counts of runs, sessions and purchases, so these go on where nothing is
+// reported.
 class AnalyticsCollector : public VorlaSingleton<AnalyticsCollector> {
 public:
     using Payload = OrderedMap<std::string, std::string>;

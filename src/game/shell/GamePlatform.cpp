@@ -30,6 +30,7 @@ constexpr const char* k_askedForNotifications = "AskedForNotifications";
 
 void CreateVorlaNotifications() {
     VorlaNotifications::Create()->Initialize();
+    VorlaNotifications::Get()->InitializeFirebase();  // the help desk answers also those who may not be reminded yet
     if (VorlaPlayerPrefs::GetBool(k_askedForNotifications, false, false)) GamePlatform::AskForNotifications();
 }
 

@@ -13,6 +13,7 @@
 #include "engine/device/HostInfo.h"
 #include "engine/net/Http.h"
 #include "engine/render/Texture.h"
+#include "foundation/PerRun.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
 #include "game/multiplayer/MultiplayerManager.h"
@@ -112,7 +113,9 @@ DateTime Game::ServerTime() {
         const double since = game->GetWorld().Time().real - game->m_serverDateTimeReceived;
         return game->m_latestServerDateTime + TimeSpan::FromSeconds(since);
     }
-    VorlaLoggingController::LogWarning("[Game] - CalculateServerTime called before the server had synced properly!");
+    static constexpr PerRun<bool, struct ToldOfNoServerTime> g_isTold{};
+    if (!std::exchange(*g_isTold, true))  // countdowns ask in every frame
+        VorlaLoggingController::LogWarning("[Game] - CalculateServerTime called before the server had synced properly!");
     return UtcNow();
 }
 
@@ -257,8 +260,8 @@ bool Game::CheckConnection(bool allowCancel, float timeout, std::function<void()
                            std::function<void()> onFailure) {
     if (VorlaCore::IsInternetAvailable() && VorlaBackend::IsConnected()) return true;
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
-    UINoNetworkPopupData data(LocalisationKeys::None, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
-                              std::move(onSuccess), std::move(onFailure));
+    UINoNetworkPopupData data(LocalisationKeys::None, LocalisationKeys::None, std::move(onSuccess),
+                              std::move(onFailure));
     data.m_isOneButton = !allowCancel;
     data.m_timeout = timeout;
     const class MultiplayerManager* multiplayer = MultiplayerManager();

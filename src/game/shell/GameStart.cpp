@@ -221,7 +221,8 @@ void Game::ShowFirstScreen() {
     const bool asksForFacebook = !isLinked && AnalyticsCollector::NumSessions() % k_sessionsBetweenFacebookPrompts == 1;
 
     EventRouter& events = EventRouter::Global();
-    if (OtherSave::HasJustCome()) {
+    // Whoever ended the game on his results hasn't seen yet which stage he has won.
+    if (OtherSave::HasJustCome() || SetLibrary()->GetPendingStageUnlock()) {
         events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);  // where "back" leads
         events.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
     } else if (TruckLibrary()->GetPendingTruckUnlock()) {

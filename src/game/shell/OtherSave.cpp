@@ -1,7 +1,9 @@
 #include "game/shell/OtherSave.h"
 
+#include "engine/device/Device.h"
 #include "engine/ui/EventSystem.h"
 #include "foundation/EventCodes.h"
+#include "foundation/PerRun.h"
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "platform/backend/ICloudProfileManager.h"

@@ -22,7 +22,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/ICloudProfileManager.h"
-#include "platform/backend/LoginManager.h"
+#include "platform/backend/VorlaBackend.h"
 #include "platform/consent/CCPAConsent.h"
 #include "platform/consent/ConsentManager.h"
 #include "platform/core/AppSettings.h"

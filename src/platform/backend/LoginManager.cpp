@@ -123,7 +123,10 @@ Routine LoginManager::SocialLogin(ESocialProvider provider) {
     }
     m_waitingForSocialLogin = true;
     LogLogin("Logging into social provider " + EnumName(provider));
-    VorlaSocial::LogIn(provider);
+    if (provider == k_playGames)
+        VorlaSocial::GPGS()->Login(true);  // the player hasn't asked for it, so nobody asks who he is
+    else
+        VorlaSocial::LogIn(provider);
     const double deadline = GetWorld().Time().real + k_longestSignIn;
     co_await Until([&] { return !m_waitingForSocialLogin || GetWorld().Time().real > deadline; });
     m_waitingForSocialLogin = false;

@@ -33,6 +33,8 @@ constexpr std::array<std::pair<LanguageCode, std::string_view>, 14> k_languages{
     {LanguageCode::ZH_TW, "zntw"},
 }};
 
+constexpr int k_largestThumbnail = 768;  // pixels; all of them are in memory at once
+
 }  // namespace
 
 std::string Campaign::ActivationDate() const {
@@ -83,6 +85,10 @@ std::string Campaign::GetCtaTarget() const {
     }
 }
 
+bool Campaign::HasCtaTarget() const {
+    return CtaTarget() == CtaType::Helpshift ? !GetCtaTarget().empty() : IsLink(GetCtaTarget());
+}
+
 void Campaign::OpenCtaTarget() {
     const CtaType type = CtaTarget();
     if (type == CtaType::Helpshift) return VorlaSupport::ShowFAQQuestion(GetCtaTarget());
@@ -105,14 +111,18 @@ void Campaign::GetCreativeTexture(const Tracked& receiver, CampaignPicture::Call
     const auto onError = [this](const std::string& error) {
         ErrorLog("Error getting primary image! Error message: " + error);
     };
-    m_creativeTexture.Get(*this, {m_campaignDetails.assetUrl, "CampaignImage_" + Id(), onError}, receiver,
-                          std::move(onComplete));
+    m_creativeTexture.Get(*this, {.url = m_campaignDetails.assetUrl, .name = "CampaignImage_" + Id(), .onError = onError},
+                          receiver, std::move(onComplete));
 }
 
 void Campaign::GetCreativeTextureThumbnail(const Tracked& receiver, CampaignPicture::Callback onComplete) {
     const auto onError = [](const std::string& error) { LogError("Error getting thumbnail! Error message: " + error); };
-    m_thumbnail.Get(*this, {m_campaignDetails.thumbnailUrl, "CampaignThumb_" + Id(), onError}, receiver,
-                    std::move(onComplete));
+    m_thumbnail.Get(*this,
+                    {.url = m_campaignDetails.thumbnailUrl,
+                     .name = "CampaignThumb_" + Id(),
+                     .largestSide = k_largestThumbnail,
+                     .onError = onError},
+                    receiver, std::move(onComplete));
 }
 
 void Campaign::PreLoadCreativeTexture() {

@@ -66,6 +66,7 @@ public:
     ScheduleType ScheduleTarget() const;
     CtaType CtaTarget() const;
     std::string GetCtaTarget() const;  // an address, or the number of an article
+    bool HasCtaTarget() const;         // else there is nothing to press
     void OpenCtaTarget();
     void OpenUrl(const std::string& url) const;
 

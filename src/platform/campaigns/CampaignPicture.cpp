@@ -9,9 +9,8 @@
 
 namespace {
 
-// What a server may make us keep. Ours are 1280 x 560 and below 200 KB.
-constexpr size_t k_largestFile = 8 << 20;
-constexpr int k_largestSide = 4096;
+// What a server may make us keep. Ours are 1280 x 560 and below 200 KB, their thumbnails a fifth as wide.
+constexpr size_t k_largestFile = 2 << 20;
 
 }  // namespace
 
@@ -43,7 +42,7 @@ Routine CampaignPicture::Load(Source source) {
         if (error.empty()) {
             std::shared_ptr<Texture> texture;
             try {
-                texture = Texture::FromBytes(source.name, m_request->Body(), k_largestSide);
+                texture = Texture::FromBytes(source.name, m_request->Body(), source.largestSide);
                 texture->SetName(source.name);
                 texture->Prepare();
             } catch (const std::exception& problem) {

@@ -20,6 +20,7 @@ public:
     struct Source {
         std::string url;  // empty: there is none
         std::string name;
+        int largestSide = 2048;  // pixels; a larger one isn't taken
         std::function<void(const std::string& error)> onError = {};
     };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Files.h"
+#include "engine/base/Guard.h"
 #include "engine/device/Device.h"
 #include "phone/Phone.h"
 #include "phone/RemoteValues.h"
@@ -19,6 +20,23 @@ constexpr const char* k_endpoint = "campaigns/v1/getCampaignsById";
 constexpr std::string_view k_keyMarker = "QNCampaign", k_noCampaign = "None";
 constexpr size_t k_mostCampaigns = 100;     // nobody reads more, and all are made within a frame
 constexpr double k_fetchCacheExpiry = 300;  // s for which fetched values are good enough
+
+// Null means that something is left out.
+Value WithoutNulls(const Value& value) {
+    if (!value.IsMap()) return value;
+    ValueMap given;
+    for (const auto& [key, one] : *value.Map()) {
+        if (!one.IsNone()) given[key] = WithoutNulls(one);
+    }
+    return given;
+}
+
+// One that is wrong has no id; the others are shown.
+CampaignDetails ReadDetails(const Value& record) {
+    CampaignDetails details;
+    const bool isRead = !record.IsNone() && Guarded("A campaign can't be read", nullptr, [&] { FromValue(details, WithoutNulls(record)); });
+    return isRead ? details : CampaignDetails();
+}
 
 std::string SeenFile() { return TheHost().dataFolder + "/SeenCampaigns"; }
 
@@ -143,9 +161,10 @@ void VorlaCampaigns::RequestCampaignsFromServer(const std::vector<std::string>& 
 
 void VorlaCampaigns::OnAnswer(bool isDone, const Answer& answer) {
     if (isDone && answer) {
-        for (const auto& details : *answer) {
+        for (const Value& record : *answer) {
             if (m_campaigns.size() == k_mostCampaigns) break;
-            if (details && !details->id.empty()) Add(*details);
+            const CampaignDetails details = ReadDetails(record);
+            if (!details.id.empty()) Add(details);
         }
     } else {
         CampaignLog::InfoLog("The server has no campaigns for us");
@@ -205,13 +224,14 @@ void VorlaCampaigns::ClearSeenCampaigns() {
     SaveSeenCampaignsFile();
 }
 
-// Forgets those that are over. The file follows with its next change.
+// Forgets those that are over: next year they are new again.
 void VorlaCampaigns::CleanSeenCampaigns() {
-    std::erase_if(m_seenCampaigns, [&](const SeenCampaign& seen) {
+    const size_t over = std::erase_if(m_seenCampaigns, [&](const SeenCampaign& seen) {
         return std::ranges::none_of(m_campaigns, [&](const Ref<Campaign>& campaign) {
             return campaign->Id().find(seen.id) != std::string::npos;
         });
     });
+    if (over > 0) SaveSeenCampaignsFile();
 }
 
 void VorlaCampaigns::LoadSeenCampaignsFile() {

@@ -85,7 +85,7 @@ protected:
     std::string GetAuthUser() override;
 
 private:
-    using Answer = std::optional<std::vector<std::optional<CampaignDetails>>>;
+    using Answer = std::optional<std::vector<Value>>;
 
     Routine CampaignRefresh();
     void StartRefreshing();

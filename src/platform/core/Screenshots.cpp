@@ -126,7 +126,7 @@ void Screenshots::TakeScreenshotBytes(std::function<void(const std::vector<std::
             VorlaCore::Log("VorlaCore.TakeScreenshotBytes downsizing as byte length " + std::to_string(png.size()) +
                                " exceeds " + std::to_string(maxImageSize),
                            {"System"});
-            png = DownsampleImage(*screen)->ToPng();
+            png = DownsampleImage(*CopyOf(*screen, 0))->ToPng();  // the screen itself has no smaller copies
         }
         VorlaCore::Log("VorlaCore.TakeScreenshotBytes sending bytes...");
         onComplete(png);

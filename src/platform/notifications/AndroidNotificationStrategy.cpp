@@ -11,7 +11,7 @@
 #include "phone/Phone.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/notifications/VorlaNotifications.h"
-#include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/prefs/EnginePrefs.h"
 
 namespace {
 
@@ -26,6 +26,10 @@ std::string EntryKey(const char* key, int entry) { return key + std::to_string(e
 std::string ValueOf(const INotificationsStrategy::Texts* texts, const char* key) {
     const std::string* text = texts ? texts->Find(key) : nullptr;
     return text ? *text : std::string();
+}
+
+void TellPressed(const INotificationsStrategy::Texts& data) {
+    if (VorlaNotifications::Exists()) VorlaNotifications::Get()->NotificationPressed(data);
 }
 
 }  // namespace
@@ -44,6 +48,7 @@ void AndroidNotificationStrategy::Init() {
 
 void AndroidNotificationStrategy::SubscribeToListeners() {
     Service().SetOnReceived([this](const PhoneNotification& received) { ProcessReceivedNotifications(received); });
+    Service().SetOnPressed([this](const PhoneNotification& pressed) { TellPressed(StringToDict(pressed.extraData)); });
 }
 
 void AndroidNotificationStrategy::CreateChannel(const std::string& name, const std::string& description,
@@ -113,11 +118,18 @@ void AndroidNotificationStrategy::InitializeFirebase() {
                  VorlaCore::Log("VorlaNotifications::MessageReceived. Message From " + message.From +
                                 " received from sender " + sender);
                  PushNotificationHandler::SetFcmPushNotificationMessage(message);
+             },
+         .OnPressed =
+             [](const PushMessage& message) {
+                 Texts data;
+                 for (const auto& [key, value] : message.Data) data[key] = value;
+                 TellPressed(data);
              }});
 }
 
 void AndroidNotificationStrategy::Shutdown() {
     Service().SetOnReceived({});
+    Service().SetOnPressed({});
     World::Current().Service<Phone>().Get<PushMessages>().StopListening(m_pushListener);
 }
 
@@ -125,10 +137,11 @@ void AndroidNotificationStrategy::Shutdown() {
 
 void AndroidNotificationStrategy::GetNotificationsFromSave() {
     m_notifications.Clear();
-    const int count = VorlaPlayerPrefs::GetInt(k_numLiveNotifications);
+    const EnginePrefs& prefs = EnginePrefs::Get();
+    const int count = prefs.GetInt(k_numLiveNotifications);
     for (int i = 0; i < count; ++i) {
-        const std::string name = VorlaPlayerPrefs::GetString(EntryKey(k_liveNotificationName, i));
-        const int32_t id = VorlaPlayerPrefs::GetInt(EntryKey(k_liveNotificationId, i), -1);
+        const std::string name = prefs.GetString(EntryKey(k_liveNotificationName, i));
+        const int32_t id = prefs.GetInt(EntryKey(k_liveNotificationId, i), -1);
         VorlaCore::Log("Notification with Name: " + name + " and ID of: " + std::to_string(id) +
                        " was found in the save data and added to the dictionary");
         if (!name.empty() && !m_notifications.Has(name)) m_notifications[name] = id;
@@ -159,7 +172,7 @@ void AndroidNotificationStrategy::AddLocalNotification(const std::string& name, 
         VorlaCore::Log("Name is empty or null - Notification not scheduled - Exit");
         return;
     }
-    PhoneNotification notification{.title = title, .text = body, .fireTime = LocalNow() + delay};
+    PhoneNotification notification{.title = title, .text = body, .fireTime = UtcNow() + delay};
     if (extraData) notification.extraData = DictToString(*extraData);
     notification.smallIcon = GetSmallIcon(icons);
     if (notification.smallIcon.empty()) notification.smallIcon = ValueOf(extraData, "smallIcon");
@@ -176,10 +189,11 @@ void AndroidNotificationStrategy::AddLocalNotification(const std::string& name, 
         VorlaCore::Log("Notification of name " + name + " does not exist. Adding to Dictionary");
         m_vorlaNotificationId = Service().Send(notification, channelId);
         m_notifications[name] = m_vorlaNotificationId;
-        const int count = VorlaPlayerPrefs::GetInt(k_numLiveNotifications);
-        VorlaPlayerPrefs::SetInt(EntryKey(k_liveNotificationId, count), m_vorlaNotificationId);
-        VorlaPlayerPrefs::SetString(EntryKey(k_liveNotificationName, count), name);
-        VorlaPlayerPrefs::SetInt(k_numLiveNotifications, count + 1);
+        EnginePrefs& prefs = EnginePrefs::Get();
+        const int count = prefs.GetInt(k_numLiveNotifications);
+        prefs.SetInt(EntryKey(k_liveNotificationId, count), m_vorlaNotificationId);
+        prefs.SetString(EntryKey(k_liveNotificationName, count), name);
+        prefs.SetInt(k_numLiveNotifications, count + 1);
     }
     for (const auto& [known, id] : m_notifications) {
         VorlaCore::Log("Notification Name: " + known + " Notification Value: " + std::to_string(id) +

@@ -5,8 +5,9 @@
 class Notifications;
 
 // The phone knows a notification by a number that it hands out itself. Which
-// name has which is kept for good in the preferences: with a fresh number, an
-// earlier reminder of the same name would come as well.
+// name has which is kept for good with this installation, for other phones have
+// other numbers: with a fresh one, an earlier reminder of the same name would
+// come as well.
 class AndroidNotificationStrategy final : public INotificationsStrategy {
 public:
     void Init() override;

@@ -83,6 +83,9 @@ VorlaNotifications::Parameters VorlaNotifications::GetIosNotifications() {
     return m_notificationStrategy->ReturnIosNotificationList();
 }
 
+void VorlaNotifications::OpenDeviceSettings(std::function<void(bool)> onClosed) {
+    World::Current().Service<Phone>().Get<Notifications>().OpenSettings(std::move(onClosed));
+}
 bool VorlaNotifications::IsDeviceNotificationsEnabled() {
     return World::Current().Service<Phone>().Get<Notifications>().AreEnabled();
 }

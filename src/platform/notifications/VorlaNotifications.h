@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "foundation/Multicast.h"
@@ -24,8 +25,8 @@ public:
     static constexpr const char* k_defaultNotificationChannelName = "Vorla Notification Channel";
     static constexpr const char* k_defaultNotificationChannelId = "0000";
 
-    // One came while the game runs.
-    Multicast<const Parameters&> NotificationReceived;
+    Multicast<const Parameters&> NotificationReceived;  // one came while the game runs
+    Multicast<const Parameters&> NotificationPressed;   // also one that a server has pushed
 
     void Initialize();
     void RequestAuthorization(INotificationsStrategy::Completion onComplete);  // may take many frames
@@ -51,6 +52,7 @@ public:
     Parameters GetNotifications();                          // the same, as texts
     Parameters GetIosNotifications();
     static bool IsDeviceNotificationsEnabled();
+    static void OpenDeviceSettings(std::function<void(bool areEnabled)> onClosed);  // where the player allows them
 
     void OnDestroy() override;
 

@@ -24,7 +24,7 @@ SaveChoice WhichSave(const std::optional<SaveCopy>& here, const std::optional<Sa
 }
 
 std::string WithMark(std::string history, const std::string& mark) {
-    if (mark.empty() || history.ends_with(mark)) return history;
+    if (mark.empty() || Has(history, mark)) return history;
     history += (history.empty() ? "" : " ") + mark;
     if (history.size() > k_longestHistory) history.erase(0, history.find(' ', history.size() - k_longestHistory) + 1);
     return history;

@@ -50,9 +50,7 @@ struct Refusal : std::runtime_error {
 
 void Charge(std::string_view currency, int32_t quantity, Currency::PurchaseType type, const std::string& item) {
     const Currency::Amount cost(currency, quantity);
-    const bool isPaid =
-        Game::Currency()->Buy(cost, [&] { Game::Currency()->RemoveFromBalance(cost, type, item, false); });
-    if (!isPaid) throw Refusal(402, "that costs " + cost.AsString() + " " + cost.Name());
+    if (!Game::Currency()->Buy(cost, type, item, [] {}, false)) throw Refusal(402, "that costs " + cost.AsString() + " " + cost.Name());
 }
 
 }  // namespace

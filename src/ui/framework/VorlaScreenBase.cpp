@@ -75,6 +75,7 @@ void VorlaScreenBase::Open() {
         EventSystem* events = EventSystem::Current();
         if (m_isPopup && events) m_keyBefore = events->Selected() == events->MainKey() ? nullptr : events->Selected();
         if (!m_isOverlay && events) events->ForgetHeldKeys();
+        if (!m_isPopup && !m_isOverlay && events) events->Select(nullptr);  // the bars stay, with the key that led here
         if (m_canvasGroup) m_canvasGroup->SetBlocksRays(true);
         if (!m_isPopup && !m_isOverlay) EventRouter::Global().RouteEvent(VorlaUIEventCode::ScreenOpened, this);
         OnWillTransitionIn();

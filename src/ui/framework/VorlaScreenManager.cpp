@@ -202,6 +202,8 @@ void VorlaScreenManager::FollowMainKey() {
         return resource && resource->m_instance && resource->m_instance->HasKeysForPedals();
     });
     UIButton* main = isForPedals ? nullptr : UIButton::FindMain();
+    // Chosen by us while the pedals were still on their way, it would take the arrow keys from them.
+    if (isForPedals && chosen && !hasChosen) events->Select(nullptr);
     events->SetMainKey(main ? &main->GetObject() : nullptr);
     if (main && events->IsLedByKeys() && !hasChosen) main->Select();
 }

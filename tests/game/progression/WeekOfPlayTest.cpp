@@ -15,6 +15,7 @@
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/highway/HighwayManager.h"
 #include "game/progression/money/Currency.h"
+#include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/quests/QuestManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
@@ -265,6 +266,7 @@ TEST_F(Days, OneStartWithTheClockAYearAheadLocksNothingForLonger) {
     const auto waits = [&] {
         const DateTime now = UtcNow();
         const auto upgrade = Game::Player()->W2UpgradeCooldownTime();
+        const PlayerOffers& offers = *Game::Player()->PlayerOffers();
         return std::map<std::string, double>{
             {"gift", hours(Session::Gifts().TimeToNextConsecutiveGift())},
             {"daily gift", hours(Session::Gifts().TimeToNextGift())},
@@ -273,11 +275,12 @@ TEST_F(Days, OneStartWithTheClockAYearAheadLocksNothingForLonger) {
             {"offer of a video", Game::AdsManager()->SecondsUntilNextRewardPopup() / 3600},
             {"card road", hours(Game::HighwayManager()->TimeToNextH2W())},
             {"quests", hours(Session::Quests().RefreshTime() - now)},
-            {"stunts", Game::Player()->StuntTracker()->SecondsUntilNextStuntChest() / 3600}};
+            {"stunts", Game::Player()->StuntTracker()->SecondsUntilNextStuntChest() / 3600},
+            {"end of an offer", hours(offers.GetOfferExpiryDateTime(*offers.StarterOffer()) - now)}};
     };
     const std::map<std::string, double> pauses{
-        {"gift", 4},        {"daily gift", 12}, {"video", 4},   {"upgrade for a video", 1}, {"offer of a video", 24},
-        {"card road", 24}, {"quests", 12},     {"stunts", 24}};
+        {"gift", 4},       {"daily gift", 12}, {"video", 4},   {"upgrade for a video", 1}, {"offer of a video", 24},
+        {"card road", 24}, {"quests", 12},     {"stunts", 24}, {"end of an offer", 168}};
     const DateTime today = clock.m_utc;
     clock.m_utc = today + TimeSpan::FromDays(365);
     {
@@ -289,11 +292,14 @@ TEST_F(Days, OneStartWithTheClockAYearAheadLocksNothingForLonger) {
         Game::HighwayManager()->GetState();
         Game::HighwayManager()->Abandon();
         Game::Player()->StuntTracker()->IssueReward();
+        session.Frame(1);
+        EXPECT_TRUE(Game::Player()->PlayerOffers()->TriggerOfferIfNew(Game::Player()->PlayerOffers()->StarterOffer()));
         session.world.Quit();
     }
     for (const double hoursLater : {0.0, 0.25}) {  // stored anew, they go on
         clock.m_utc = today + TimeSpan::FromHours(hoursLater);
         Session session(clock);
+        session.Frame(1);
         for (const auto& [what, wait] : waits()) EXPECT_NEAR(wait, pauses.at(what) - hoursLater, 0.05) << what;
         session.world.Quit();
     }
@@ -305,18 +311,23 @@ TEST_F(Days, AfterTheDeviceHasSleptTheServerIsAskedAgain) {
         const DateTime now = UtcNow() + TimeSpan::FromHours(100);  // the device's clock is wrong
         return PhoneServer::Response{200, R"({"serverTime": ")" + FormatServerDate(now) + "\"}"};
     });
-    const auto isRight = [&] {
-        for (int i = 0; i < 300; ++i) session.Frame(1 / 30.0);
-        return std::abs((Game::ServerTime() - UtcNow()).TotalHours() - 100) < 0.01;
+    const auto isRight = [&] { return std::abs((Game::ServerTime() - UtcNow()).TotalHours() - 100) < 0.01; };
+    const auto becomesRight = [&] {
+        for (int i = 0; i < 3000 && !isRight(); ++i) {
+            session.Frame(1 / 300.0);
+            usleep(1000);  // for the server
+        }
+        return isRight();
     };
     clock.m_utc = clock.m_utc + TimeSpan::FromHours(8);  // no second of ours has passed
-    EXPECT_TRUE(isRight());
+    EXPECT_TRUE(becomesRight());
 
     session.world.Service<Device>().SetReachability(Reachability::None);
     clock.m_utc = clock.m_utc + TimeSpan::FromHours(8);
+    session.Frame(2);
     EXPECT_FALSE(isRight());
     session.world.Service<Device>().SetReachability(Reachability::Wifi);
-    EXPECT_TRUE(isRight()) << "as soon as there is a network again";
+    EXPECT_TRUE(becomesRight()) << "as soon as there is a network again";
 }
 
 TEST_F(Days, LeavingTheGameSchedulesWhatWillBeReady) {

@@ -215,6 +215,26 @@ TEST_F(Boot, SecondStartFindsWhatTheFirstLeft) {
     EXPECT_EQ(SaveManager::Current()->m_metresTravelled, 1234);
 }
 
+TEST_F(Boot, WhoEndedTheGameOnHisResultsFindsTheStageThatHeHasWon) {
+    {
+        GameRun run({"-skiptutorial"});
+        ASSERT_TRUE(run.Start());
+        StageInfo& first = *Game::SetLibrary()->Stages().front();
+        const auto record = std::make_shared<StageInfo::VehicleRecord>();
+        record->m_distance = 240;
+        record->m_time = 1;
+        const auto save = SaveManager::Current()->GetDataForStage(first.m_id);
+        save->m_records["Micro"] = record;
+        save->m_bestVehicle = VehicleType::Micro;
+        ASSERT_TRUE(Game::SetLibrary()->GetPendingStageUnlock());
+        run.world.Pause(true);
+        run.world.Frame(0.1);
+    }
+    GameRun run;
+    ASSERT_TRUE(run.Start());
+    EXPECT_THAT(run.heard, Contains("GoToScreen LevelSelect"));
+}
+
 TEST_F(Boot, SwitchesOfTheCommandLine) {
     GameRun run({"-skiptutorial", "-unlockAll", "-language", "DE"});
     ASSERT_TRUE(run.Start());

@@ -21,7 +21,6 @@
 #include "platform/core/AppSettings.h"
 
 using testing::Contains;
-using testing::Not;
 
 namespace {
 
@@ -73,8 +72,10 @@ struct GameServer : testing::Test {
         world = std::make_unique<World>();
         const_cast<AppSettings&>(AppSettings::Get()).m_gameServer = "http://phone/";
         PhoneServer& server = world->Service<Phone>().Server();
-        for (const char* below : {"/api/game/", "/api/user/", "/reg/", "/debug/", "/api/tournament/"})
+        for (const char* below : {"/api/game/", "/api/user/", "/api/cloudsave/", "/reg/", "/debug/"})
             server.Answer(below, [this](const Request& request) { return Answer(request); });
+        VorlaBackend::Create()->ServerLogWritten.Add(
+            [this](const std::string& line) { isOnItsWay = line.find("Sending request headers") != line.npos; });
         onStarted = Subscribe(EventRouter::Global(), [this] { hasStarted = true; },
                               std::vector<EnumValue>{BootCodes::BOOT_GameStarted});
         LoadSceneFile("Boot");
@@ -83,13 +84,20 @@ struct GameServer : testing::Test {
     }
     void End() {
         onStarted = {};
-        hasStarted = false;
+        hasStarted = isOnItsWay = false;
         if (world) world->Quit();
         world.reset();
     }
     ~GameServer() override { End(); }
+    // Time flies, except while an answer is on its way.
+    bool isOnItsWay = false;
     bool Waits(double seconds, const std::function<bool()>& isOver) {
-        for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) world->Frame(1 / 30.0);
+        for (double time = 0; time < seconds && !isOver();) {
+            const double length = isOnItsWay ? 0.0002 : 1 / 30.0;
+            world->Frame(length);
+            time += length;
+            if (isOnItsWay) usleep(100);
+        }
         return isOver();
     }
     static int32_t Gems() { return Game::Currency()->GetBalance(Currency::k_premium); }
@@ -179,6 +187,12 @@ TEST_F(GameServer, ItKeepsTheSaveAndBringsItBack) {
     VorlaSaveManager::UpdateServer();
     EXPECT_TRUE(Waits(10, [] { return SaveManager::Current()->_version == 40; }));
     EXPECT_THAT(asked, Contains(testing::AllOf(testing::StartsWith("api/game/save"), testing::HasSubstr("1234"))));
+
+    answers["api/cloudsave/load/savegame/mainsave"] = ValueMap{{"data", VorlaSaveManager::LocalCopy("save")}};
+    bool isLoaded = false;
+    VorlaSaveManager::CloudLoadComplete().Add([&](bool isDone, bool) { isLoaded = isDone; });
+    VorlaSaveManager::LoadServer(ConflictResolution::Auto);
+    EXPECT_TRUE(Waits(10, [&] { return isLoaded; }));
 }
 
 TEST(NoGameServer, NothingIsSentAndNobodyCalled) {

@@ -144,10 +144,10 @@ protected:
         memory.purchases += run.Waits(5, [&] { return Game::IAPManager()->NumProductsPurchased() > before; });
     }
 
-    void Live(int which, int round, unsigned seed) {
+    void Live(int which, int round, unsigned seed) {  // 0: he only looks in
         std::minstd_rand random(seed);
         const auto chance = [&](int percent) { return static_cast<int>(random() % 100) < percent; };
-        const bool isOnline = chance(70), isClockRight = chance(80);
+        const bool isOnline = seed == 0 || chance(70), isClockRight = seed == 0 || chance(80);
         std::snprintf(memory.story[which], sizeof memory.story[which], "round %d, %s%s", round, isOnline ? "online" : "offline",
                       isClockRight ? "" : ", wrong clock");
         const ShiftedClock clock(round * k_hoursARound + (isClockRight ? 0 : static_cast<int>(random() % 2000) - 1000));
@@ -158,7 +158,7 @@ protected:
         run.OpenMenu();
         while (VorlaSaveManager::IsInConflict()) Choose(run, chance(50));
         Check(which);
-        for (int i = static_cast<int>(random() % 4); i >= 0; --i) {
+        for (int i = seed == 0 ? -1 : static_cast<int>(random() % 4); i >= 0; --i) {
             const int kind = static_cast<int>(random() % 10);
             if (kind < 5) {
                 Do(which, [&] {
@@ -167,9 +167,7 @@ protected:
                 });
             } else if (kind < 7) {
                 Do(which, [] {
-                    Game::Currency()->Buy({Currency::k_premium, 7}, [] {
-                        Game::Currency()->RemoveFromBalance({Currency::k_premium, 7}, Currency::PurchaseType::Upgrade, "Speed");
-                    });
+                    Game::Currency()->Buy({Currency::k_premium, 7}, Currency::PurchaseType::Upgrade, "Speed", [] {});
                 });
             } else if (kind < 8) {
                 GiftManager& gifts = *Game::Player()->GiftManager();
@@ -252,7 +250,10 @@ TEST_F(ThreePhones, LoseNothingAndPayNothingTwice) {
         if (second) End(second, other, 0);
         ASSERT_LT(memory.faults, 5);
     }
+    for (int i = 0; i < 2 * k_phones; ++i) End(Start(i % k_phones, rounds + i, 0), i % k_phones, 0);
     EXPECT_EQ(memory.faults, 0);
+    EXPECT_EQ(memory.seen[0], memory.seen[1]) << "in the end all phones have the same";
+    EXPECT_EQ(memory.seen[1], memory.seen[2]);
     const auto count = [](const std::atomic<int>& number) { return number.load(); };
     std::printf("%d rounds: %d starts, %d killed, %d begun anew with another save, %d questions, %d deeds, %d purchases, "
                 "%d gifts, %d backups restored, %d files damaged\n",

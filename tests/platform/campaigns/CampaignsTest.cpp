@@ -147,6 +147,28 @@ TEST_F(CampaignsTest, WhatWasSeenStaysSeenAfterLostRequestsAndRestarts) {
     EXPECT_EQ(m_phone.Read("SeenCampaigns"), R"([{"id":"a","version":1},{"id":"a","version":3}])") << "b is over";
 }
 
+TEST_F(CampaignsTest, WhatComesBackNextYearIsNewAgain) {
+    Name({{"QNCampaignA", "a"}, {"QNCampaignXmas", "xmas"}});
+    for (const size_t unseen : {2u, 0u, 1u}) {
+        const bool isThere = unseen > 0;
+        Serve(isThere ? ValueList{Message("a"), Message("xmas")} : ValueList{Message("a")});
+        Run run;
+        ASSERT_TRUE(run.NextRound());
+        EXPECT_EQ(run.campaigns.UnseenCampaigns(IntentType::InboxMessage).size(), unseen);
+        if (isThere) run.campaigns.AddSeenCampaign("xmas", 1);
+        run.campaigns.AddSeenCampaign("a", 1);
+    }
+}
+
+TEST_F(CampaignsTest, OneWrongRecordSpoilsOnlyItself) {
+    Name({{"QNCampaignA", "a"}, {"QNCampaignB", "b"}, {"QNCampaignC", "c"}});
+    Serve({Message("a", 1, {{"durationHours", "soon"}}), Message("b", 1, {{"thumbnailUrl", Value()}, {"durationHours", Value()}}),
+           Value(), Message("c")});
+    Run run;
+    ASSERT_TRUE(run.NextRound());
+    EXPECT_THAT(run.Ids(), ElementsAre("b", "c"));
+}
+
 TEST_F(CampaignsTest, ADamagedListOfSeenOnesOnlyMakesThemNew) {
     for (const char* list : {"", "{", "[null, {\"version\": 2}, 7]", "{\"id\": \"a\"}"}) {
         m_phone.Write("SeenCampaigns", list);
@@ -252,12 +274,16 @@ TEST_P(CampaignTarget, OpensOnlyPages) {
                                {"androidDeeplinkUrl", "zest://GoToScreen/LevelSelect"},
                                {"externalUrl", target}});
     EXPECT_EQ(campaign.GetButtonText(), "");
+    EXPECT_EQ(campaign.HasCtaTarget(), *opened != 0);
     campaign.OpenCtaTarget();
     EXPECT_EQ(bridge->m_asked.empty() ? "" : bridge->m_asked.front(), opened);
 }
 
 INSTANTIATE_TEST_SUITE_P(Campaign, CampaignTarget,
                          testing::Values(TargetCase{"External", "https://a.example", "open https://a.example"},
+                                         TargetCase{"External", " HTTPS://a.example\n", "open HTTPS://a.example"},
+                                         TargetCase{"External", "mailto:a@b.example?subject=Hi&attach=/etc/passwd&body=you",
+                                                    "open mailto:a@b.example?subject=Hi&body=you"},
                                          TargetCase{"External", "file:///etc/passwd", ""},
                                          TargetCase{"External", "; rm -rf /", ""}, TargetCase{"External", "", ""},
                                          TargetCase{"Platform", "", "open market://game"},

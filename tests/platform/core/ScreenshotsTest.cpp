@@ -39,7 +39,11 @@ TEST_F(ScreenshotsTest, ArriveInSizeWithinTheirLimitAndInTheAlbum) {
     Screenshots::SaveScreenshotToPhotoAlbum("shot.png", 0, [&] { ++done; });
     size_t bytes = 0;
     Screenshots::TakeScreenshotBytes([&](const std::vector<std::byte>& png) { bytes = png.size(); }, 0);
+    Texture small(1, 1);
+    Screenshots::TakeScreenshotBytes([&](const std::vector<std::byte>& png) { small.LoadImage(png); }, 1);
     Wait(3);
+    EXPECT_EQ(small.Width(), 160);
+    EXPECT_GT(small.ReadPixels().front().a, 0) << "an empty picture";
     EXPECT_EQ(done, 3);
     EXPECT_GT(bytes, 0u);
     EXPECT_EQ(SizeOf("large.png"), Vec2(640, 360));

@@ -11,6 +11,7 @@
 #include "platform/logging/VorlaLog.h"
 #include "platform/notifications/PushNotificationManager.h"
 #include "platform/notifications/VorlaNotifications.h"
+#include "platform/prefs/EnginePrefs.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
 using testing::Contains;
@@ -79,7 +80,7 @@ TEST_F(NotificationsTest, AReminderReplacesItsEarlierSelfAlsoThatOfAnotherRun) {
     Run run(m_clock);
     run.Remind("Gift", 10, "third");
     EXPECT_EQ(run.notifications->GetAndroidNotifications().At("Gift"), id);
-    EXPECT_EQ(VorlaPlayerPrefs::GetInt("NumLiveNotifications"), 2);
+    EXPECT_EQ(EnginePrefs::Get().GetInt("NumLiveNotifications"), 2);
     run.Wait(90);
     EXPECT_THAT(run.received, ElementsAre("third", "race"));
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <cmath>
 #include <thread>
 
 #include "engine/base/Clock.h"
@@ -186,6 +187,9 @@ TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
 
     // The season ends while he looks at the table. Later there is a prize, and a new season.
     const int gems = Balance(Currency::k_premium);
+    const int place = Manager().LeaderboardPosition();  // the others race, too
+    ASSERT_LE(place, 3);
+    constexpr int k_prizes[] = {500, 300, 200};
     world.Service<Phone>().SetNext("Tournament.SeasonEnds", "succeed");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
     ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
@@ -195,13 +199,13 @@ TEST_F(PlayedSeason, FromTheFirstChallengeToThePrize) {
     Skip(60);
     Press(ScreenNames::MainScreen, "key");
     ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_TournamentEnd); }));
-    EXPECT_EQ(TextOf(PopupNames::Popup_TournamentEnd, "placeText"), "#1");
+    EXPECT_EQ(TextOf(PopupNames::Popup_TournamentEnd, "placeText"), "#" + std::to_string(place));
     ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
-    EXPECT_EQ(Balance(Currency::k_premium), gems + 500);
+    EXPECT_EQ(Balance(Currency::k_premium), gems + k_prizes[place - 1]);
     EXPECT_EQ(Manager().m_season, 2);
     EXPECT_EQ(Manager().m_league, League::Stone);
-    EXPECT_EQ(Manager().m_goldMedals, 1);
+    EXPECT_EQ(Manager().m_goldMedals + Manager().m_silverMedals + Manager().m_bronzeMedals, 1);
     EXPECT_EQ(errors, std::vector<std::string>()) << "game and service count alike";
 }
 
@@ -231,7 +235,7 @@ TEST_F(PlayedSeason, IsOpenUntilItsLastDay) {
     Press(ScreenNames::Pvp, "refreshOpponentButton");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
     ASSERT_TRUE(Waits(10, [&] { return Manager().m_opponentName != name; }));
-    EXPECT_NE(Manager().m_opponentTime, time);
+    EXPECT_GT(std::abs(Manager().m_opponentTime - time), 0.02f);
 
     // Whoever quits a race has lost it.
     Press(ScreenNames::Pvp, "raceButton");
@@ -269,19 +273,42 @@ TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
     ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
     Pass(1);
 
-    // His ghost is lost on the way: another one races.
+    // His ghost is lost on the way, and so is the start. Then he comes; then another one races for him.
+    const auto isTheOneToBeat = [&] {
+        return std::abs(Game::Level()->OpponentRaceRecorder()->RaceTime() - Manager().m_opponentTime) < 0.02f;
+    };
+    Press(ScreenNames::Pvp, "raceButton");
+    Pass(1);
+    fail(3);
+    Press(ScreenNames::VehicleSelect, "raceButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    const float time = Manager().m_opponentTime;
+    Press(ScreenNames::VehicleSelect, "raceButton");
+    ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
+    Pass(1);
+    EXPECT_TRUE(isTheOneToBeat());
+    EXPECT_NEAR(Manager().m_opponentTime, time, 0.02);
+    player.Strike(Key::Escape);
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     Press(ScreenNames::Pvp, "raceButton");
     Pass(1);
     fail(1);
     Press(ScreenNames::VehicleSelect, "raceButton");
     ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
     ASSERT_TRUE(Game::Level()->OpponentTruck());
-    EXPECT_NEAR(Game::Level()->OpponentRaceRecorder()->RaceTime(), Manager().m_opponentTime, 0.02) << "the one to beat";
+    EXPECT_TRUE(isTheOneToBeat());
+    EXPECT_GT(std::abs(Manager().m_opponentTime - time), 0.02f);
     Pass(1);
 
     // The result doesn't arrive at first.
     Crash();
     Pass(4);
+    Game::Currency()->SetBalance(Currency::k_premium, 0);
+    Press(ScreenNames::ResultsPvP2, "retryButton");
+    ASSERT_TRUE(Waits(5, [&] { return IsOpen(PopupNames::NotEnoughPopup); }));
+    Pass(0.5);
+    player.Strike(Key::Escape);  // the other keys work again
+    Pass(0.5);
     fail(2);
     Press(ScreenNames::ResultsPvP2, "continueButton");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));

@@ -8,6 +8,7 @@
 #include "phone/Phone.h"
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/localisation/Language.h"
+#include "platform/notifications/VorlaNotifications.h"
 #include "platform/support/VorlaSupport.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/inbox/CampaignViews.h"
@@ -121,6 +122,35 @@ TEST_F(Inbox, APresentIsPaidOnceWhateverHappensToItsMessage) {
     OpenInbox();
     EXPECT_EQ(Gems(), gems + 80);
     errors.clear();  // of the lost request
+}
+
+TEST_F(Inbox, TheFirstUnreadMessageIsShown) {
+    Serve({Message("old", 1, 0), Message("new", 2, 0), Message("newer", 3, 0)});
+    VorlaCampaigns::Get()->AddSeenCampaign("old", 1);
+    OpenInbox();
+    EXPECT_EQ(player.TextOf("campaignPanel/titleText"), "About new");
+    Leave();
+}
+
+TEST_F(Inbox, APressedReminderOpensWhatItSpeaksOf) {
+    const auto arrives = [&](const char* event, const char* message) {
+        for (const char* toast : {"Push.Show", "Notifications.Show"}) world.Service<Phone>().SetNext(toast, "ask");
+        world.Service<Phone>().SetNext(event, message);
+        player.Wait(1);
+        player.Press("PhoneToast/toast");
+        player.Wait(2);
+    };
+    bool isAllowed = false;
+    VorlaNotifications::OpenDeviceSettings([&](bool areEnabled) { isAllowed = areEnabled; });
+    ASSERT_TRUE(Waits(2, [&] { return isAllowed; }));
+    arrives("Push.Arrive", "succeed support");
+    EXPECT_TRUE(player.IsSeen("PhoneSupport/sheet/chat"));
+    player.Press("PhoneSupport/sheet/doneButton");
+    player.Wait(0.5);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::Options);
+    player.Wait(0.5);
+    arrives("Notifications.Arrive", R"(succeed {"title": "Your gift", "body": "", "data": {"opens": "Gift"}})");
+    EXPECT_TRUE(IsOpen(PopupNames::GiftPopup));
 }
 
 TEST_F(Inbox, AMessageForTheWholeScreenComesOnce) {

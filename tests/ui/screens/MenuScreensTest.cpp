@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/device/Device.h"
+#include "engine/device/Device.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIText.h"
 #include "game/progression/StageInfo.h"
@@ -246,6 +247,37 @@ TEST_F(MenuScreens, NewTermsAndVersionsLetHimFinishHisRace) {
         player.Strike(Key::Escape);
         ASSERT_TRUE(Waits(2, [&] { return !player.IsSeen("PhonePage/sheet"); }));
         EXPECT_TRUE(IsOpen(PopupNames::ConfirmPopup));
+    }
+}
+
+TEST(CloudNews, AreHeardBeforeAnythingIsPlayedOrBought) {
+    struct Case {
+        const char* name;
+        std::function<void(PlayedRace&)> trigger;
+    };
+    const auto goTo = [](ScreenNames screen) { EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, screen); };
+    for (const Case& c :
+         {Case{"at home", [&](PlayedRace&) { goTo(ScreenNames::MainScreen); }},
+          Case{"back from a pause", [](PlayedRace& game) {
+                   game.world.Pause(true);
+                   game.world.Pause(false);
+               }},
+          Case{"online again", [](PlayedRace& game) {
+                   game.world.Service<Device>().SetReachability(Reachability::None);
+                   game.player.Wait(0.1);
+                   game.world.Service<Device>().SetReachability(Reachability::Wifi);
+               }},
+          Case{"in the store", [](PlayedRace&) { VorlaScreenManager::OpenPopup(PopupNames::Store); }}}) {
+        PlayedRace game;
+        SaveManager::Current()->m_metresTravelled = 12;
+        goTo(ScreenNames::Options);
+        game.player.Wait(1);
+        FinishWriting();
+        WriteFile(TheHost().phoneFolder + "/cloud.json", R"({"dat": "{\"m_metresTravelled\": 3456}"})");  // another phone
+        game.player.Wait(1);
+        EXPECT_FALSE(VorlaPlayerPrefs::ConflictInProgress()) << c.name;
+        c.trigger(game);
+        EXPECT_TRUE(game.Waits(2, [&] { return game.IsOpen(PopupNames::Cloud_Save_Popup); })) << c.name;
     }
 }
 

@@ -35,7 +35,11 @@ struct PlayedRace {
                                   std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
         }
         LoadSceneFile("Boot");
-        if (!Waits(20, [] { return Game::Level() && Game::Level()->IsInRace(); })) throw std::runtime_error("no race");
+        const auto isThere = [&] {
+            const bool isInRace = Game::Level() && Game::Level()->IsInRace();
+            return isInRace || (!files.empty() && Game::ScreenManager() && IsOn(ScreenNames::LevelSelect));
+        };
+        if (!Waits(20, isThere)) throw std::runtime_error("no race");
         player.Wait(1.5);  // the splash screen fades away
         if (!files.empty()) return;
         player.Press("TermsOfServicePopup/frame/frame/confirmButton");

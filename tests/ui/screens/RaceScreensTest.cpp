@@ -437,6 +437,8 @@ TEST(KilledOnTheResults, OvertakingAGhostHasPaidOnce) {
     PlayedRace next(disk);
     std::filesystem::remove_all(disk);
     EXPECT_EQ(next.Gems(), before + rewards);
+    EXPECT_TRUE(next.IsOn(ScreenNames::LevelSelect)) << "where the next stage opens";
+    ASSERT_TRUE(next.GoesOnToRace());
     next.GoTo("Tropical01");
     ASSERT_TRUE(finish(next));
     ASSERT_TRUE(next.GoesOnToRace());

@@ -217,20 +217,13 @@ Routine HighwayManager::ContinueAfterOutro() {
 void HighwayManager::RetryMile() {
     if (m_state.ended) return;
     const int price = m_state.nextRetryCost;
-    const bool isPaid = Game::Currency()->Buy({Currency::k_premium, price}, [&] {
-        if (price > 0) Game::Currency()->AddToBalance({Currency::k_premium, -price}, false);
+    const bool isPaid = Game::Currency()->Buy({Currency::k_premium, price}, Currency::PurchaseType::HtWRetry, "", [&] {
         ParseState(m_calculator->Retry(), true);
         SetHasFlippedLatest(false);
     });
     if (!isPaid) return;
     Tell(HighwayEventCode::ShowCards);
-    if (auto* collector = AnalyticsCollector::Get()) {
-        collector->PurchaseHighwayContinue(price, RunForAnalytics(m_state));
-        AnalyticsCollector::Spend spend;
-        spend.purchaseType = EnumName(Currency::PurchaseType::HtWRetry);
-        spend.gems = price;
-        collector->CurrencySpent(spend);
-    }
+    if (auto* collector = AnalyticsCollector::Get()) collector->PurchaseHighwayContinue(price, RunForAnalytics(m_state));
 }
 
 // All that the run brought and its end are written as one: a crash can neither

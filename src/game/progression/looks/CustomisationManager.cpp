@@ -294,22 +294,14 @@ void CustomisationManager::SendCustomisationChanges(const std::function<void()>&
 void CustomisationManager::BuyItem(const CustomisationItem& item, const std::string& truckName,
                                    const Done& onComplete) {
     const Currency::Amount cost(Currency::k_workshop, item.m_price);
-    const bool isPaid = Game::Currency() && Game::Currency()->Buy(cost, [&] { BuyItemLocal(item, truckName); });
+    const bool isPaid = Game::Currency() && Game::Currency()->Buy(cost, Currency::PurchaseType::Workshop, truckName,
+                                                                  [&] { BuyItemLocal(item, truckName); });
     if (onComplete) onComplete(isPaid);
 }
 
 void CustomisationManager::BuyItemLocal(const CustomisationItem& item, const std::string& truckName) {
     UnlockItem(item);
-    auto* collector = AnalyticsCollector::Existing();
-    if (collector) collector->UnlockedItems(truckName, {&item});
-    Game::Currency()->RemoveFromBalance({Currency::k_workshop, item.m_price}, Currency::PurchaseType::Workshop,
-                                        item.m_itemGUID, false);
-    if (collector) {
-        collector->CurrencySpent({.purchaseType = EnumName(Currency::PurchaseType::Workshop),
-                                  .item = truckName,
-                                  .coinCurrency = {},
-                                  .workshop = item.m_price});
-    }
+    if (auto* collector = AnalyticsCollector::Existing()) collector->UnlockedItems(truckName, {&item});
     Truck* truck = Game::TruckLibrary()->GetTruck(truckName);
     SetEquippedID(*truck, item);
     WornIn(item.m_category).pending.reset();  // an older choice must not take its place

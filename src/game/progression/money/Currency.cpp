@@ -149,10 +149,12 @@ bool Currency::CanAfford(const Amount& cost) const {
     return cost.Name() == k_free || GetBalance(cost.Name()) >= cost.Quantity();
 }
 
-bool Currency::Buy(const Amount& cost, const std::function<void()>& deal) {
+bool Currency::Buy(const Amount& cost, PurchaseType purchaseType, const std::string& item,
+                   const std::function<void()>& give, bool logAnalytics) {
     if (!CanAfford(cost)) return false;
     const SavedAsOne together;
-    deal();
+    if (!cost.IsFree() && !RemoveFromBalance(cost, purchaseType, item, logAnalytics)) return false;
+    give();
     return true;
 }
 
@@ -274,9 +276,8 @@ void Currency::DebugNetworkChangeCurrency(std::string_view name, int32_t delta,
         isRequested = false;
 }
 
-void Currency::SpendInRun(const Amount& amount, PurchaseType purchaseType, const std::string& item) {
+void Currency::SpentInRun(const Amount& amount) {
     VorlaPlayerPrefs::SetInt(k_spentInRunKey, VorlaPlayerPrefs::GetInt(k_spentInRunKey) + amount.Quantity());
-    SpendOfflineCurrency(amount, purchaseType, item);
 }
 
 void Currency::KeepSpentInRun() {

@@ -97,10 +97,10 @@ public:
     void TakeBalancesFromSave();  // when another save has come, from the cloud; what it doesn't hold is 0
     bool CanAfford(const Amount& cost) const;
 
-    // The one way to buy. `deal` takes the money and gives the thing, in the order
-    // that those who listen expect; both are written as one. False when the
-    // player can't pay: then nothing has happened.
-    bool Buy(const Amount& cost, const std::function<void()>& deal);
+    // The one way to buy: takes the money, then `give` hands over the thing, and both
+    // are written as one. False when the player can't pay: then nothing has happened.
+    bool Buy(const Amount& cost, PurchaseType purchaseType, const std::string& item, const std::function<void()>& give,
+             bool logAnalytics = true);
 
     // Cuts the amount to what fits under the limit, for the caller to show.
     bool AddToBalance(Amount& amount, bool logAnalytics = true, bool isPurchase = false);
@@ -114,9 +114,9 @@ public:
     void ClaimOfflineCurrency(int32_t quantity);
     void SpendOfflineCurrency(const Amount& amount, PurchaseType purchaseType, const std::string& item,
                               bool logAnalytics = true);
-    // For a respawn, which is worth what the rest of the run brings. If the program ends before there was anything,
-    // the gems come back at the next start.
-    void SpendInRun(const Amount& amount, PurchaseType purchaseType, const std::string& item);
+    // Of a respawn just bought, which is worth what the rest of the run brings. If the program ends before there was
+    // anything, the gems come back at the next start.
+    static void SpentInRun(const Amount& amount);
     static void KeepSpentInRun();  // the run has brought something, or the player has ended it
     // For what is earned now and handed over later, where the player sees it come. If the program ends in between,
     // the next start hands it over. Nothing is handed over that wasn't promised.

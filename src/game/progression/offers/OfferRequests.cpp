@@ -90,12 +90,7 @@ void LocalPlayerOfferRequests::ClaimOffer(const PlayerOffers::Offer& offer, cons
         currencyType == Currency::k_premium ? offer->m_hardCurrency1Cost : offer->m_softCurrency1Cost;
     const Currency::Amount cost =
         currencyType.empty() || price == 0 ? Currency::Amount::Zero() : Currency::Amount(currencyType, price);
-    const bool isBought = Game::Currency()->Buy(cost, [&] {
-        if (!cost.IsFree())
-            Game::Currency()->RemoveFromBalance(cost, Currency::PurchaseType::Vehicle, offer->m_name, false);
-        claim();
-    });
-    if (!isBought) FailClaim();
+    if (!Game::Currency()->Buy(cost, Currency::PurchaseType::Vehicle, offer->m_name, claim, false)) FailClaim();
 }
 
 void LocalPlayerOfferRequests::SaveReceipts(const PlayerOffers::Receipts& receipts) {

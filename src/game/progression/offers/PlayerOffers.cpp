@@ -234,7 +234,8 @@ PlayerOffers::Receipt PlayerOffers::TakeReceipt(const Value& value) {
     const Receipt receipt = kept;
     receipt->m_offerGuid = guid;
     receipt->m_isTriggered = !date.empty();
-    receipt->m_triggeredDateTime = ParseDate(date).value_or(DateTime());
+    DateTime& triggered = receipt->m_triggeredDateTime = ParseDate(date).value_or(DateTime());
+    Game::EndOfPause(triggered, Game::ServerTime(), [&](DateTime now) { triggered = now; });  // it can't be later
     receipt->m_numTimesClaimed = value["numTimesClaimed"].AsInt();
 
     const Offer offer = GetOffer(guid);

@@ -80,7 +80,7 @@ void UIAccountManagement::DeleteAccount(bool isAllowed) {
     if (!isAllowed) {
         return VorlaScreenManager::OpenPopup(
             PopupNames::Popup_NoNetwork,
-            UINoNetworkPopupData(Keys::None, Keys::CONNECTION_TO_SERVER_FAILED, [this] { DeleteAccount(true); }, {}));
+            UINoNetworkPopupData(Keys::None, Keys::None, [this] { DeleteAccount(true); }, {}));
     }
     UIAccountDeletionConfirmPopupData data(
         Keys::ACCOUNT_DEL_IOS_DELETION_CONFIRMATION_HEADER, Keys::ACCOUNT_DEL_IOS_DELETION_CONFIRMATION_BODY, [this] {

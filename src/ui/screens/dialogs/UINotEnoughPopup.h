@@ -19,6 +19,7 @@ public:
     void OnWillTransitionIn() override;
     void Confirm(Object* source) override;
     void Cancel(Object* source) override;
+    void OnBackButton() override { Cancel(nullptr); }  // or whoever asked would wait for ever
 
     Ref<VorlaText> m_amount, m_buttonAmount, m_confirmText;
     Ref<UIImage> m_coinIcon;

@@ -290,20 +290,17 @@ Routine UIPrestigePopup::OnPrestige(std::function<void(bool success)> onComplete
     Truck& truck = *Game::Player()->LastPreviewedTruck();
     const int next = truck.UnlockedPrestigeLevel() + 1;
     const Currency::Amount cost(Currency::k_prestige, truck.NextPrestigeCost());
-    bool success = false;
     m_coinsCollected = Game::Currency()->GetBalance(truck.CurrencyName());
-    if (next <= Truck::k_numPrestiges && truck.IsAtMaxUpgrades()) {
-        Game::Currency()->Buy(cost, [&] {
-            success = Game::Currency()->RemoveFromBalance(cost, Currency::PurchaseType::Prestige,
-                                                          EnumName(truck.Type()) + " Prestiged");
-            if (!success) return;
-            Game::TruckLibrary()->PerformPrestigeUpgrade(truck.Type(), next);
-            Game::Currency()->ResetBalance(truck.CurrencyName());  // it starts again
-            VorlaSaveManager::SaveLocal();
-        });
-    }
+    const auto give = [&] {
+        Game::TruckLibrary()->PerformPrestigeUpgrade(truck.Type(), next);
+        Game::Currency()->ResetBalance(truck.CurrencyName());  // it starts again
+        VorlaSaveManager::SaveLocal();
+    };
+    const bool isDone =
+        next <= Truck::k_numPrestiges && truck.IsAtMaxUpgrades() &&
+        Game::Currency()->Buy(cost, Currency::PurchaseType::Prestige, EnumName(truck.Type()) + " Prestiged", give);
     co_await NextFrame();
-    onComplete(success);
+    onComplete(isDone);
 }
 
 void UIPrestigePopup::OnPrestigeComplete(bool success) {

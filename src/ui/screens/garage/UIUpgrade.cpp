@@ -129,27 +129,22 @@ void UIUpgrade::Upgrade() {
     const int gems = std::max(cost - coins, 0);
     if (gems > currency.GetBalance(Currency::k_premium)) return VorlaScreenManager::OpenPopup(PopupNames::Store);
 
-    const Currency::Amount paid(truck->CurrencyName(), cost - gems);
-    currency.Buy(paid, [&] {
-        if (gems == 0)
-            currency.RemoveFromBalance(paid, Currency::PurchaseType::Upgrade, "Upgrade", false);
-        else
-            currency.SetBalance(truck->CurrencyName(), 0);
+    const Currency::Amount price = gems > 0 ? Currency::Amount(Currency::k_premium, gems)
+                                            : Currency::Amount(truck->CurrencyName(), cost);
+    const auto give = [&] {
+        if (gems > 0) currency.ResetBalance(truck->CurrencyName());  // the coins go first
         truck->IncrementUpgradeLevel(m_upgradePart);
-        if (gems > 0) {
-            currency.SpendOfflineCurrency({Currency::k_premium, gems}, Currency::PurchaseType::Upgrade, "", false);
-        } else {
-            FinishOnboarding();
-        }
+        if (gems == 0) FinishOnboarding();
         VorlaSaveManager::SaveLocal();
         if (gems > 0) VorlaSaveManager::SaveServer();
-    });
+    };
+    if (!currency.Buy(price, Currency::PurchaseType::Upgrade, "Upgrade", give, false)) return;
     VorlaScreenManager::RefreshTopBar();
     if (auto* collector = AnalyticsCollector::Existing()) {
         collector->CurrencySpent({.purchaseType = EnumName(Currency::PurchaseType::Upgrade),
                                   .item = truck->Name(),
                                   .coinCurrency = truck->CurrencyName(),
-                                  .coins = paid.Quantity(),
+                                  .coins = cost - gems,
                                   .gems = gems,
                                   .upgradePart = EnumName(m_upgradePart)});
     }
@@ -194,6 +189,7 @@ bool UIUpgrade::IsEligibleForWatchToEarn() const {
 void UIUpgradePopup::RefreshContent(const Value& payload) {
     VorlaPopupBase::RefreshContent(payload);
     m_ftueHand->SetActive(IsInFirstLesson());
+    m_closeButton->SetActive(!IsInFirstLesson());
 }
 
 void UIUpgradePopup::OnDataReceived(Data& data) {

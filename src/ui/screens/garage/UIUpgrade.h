@@ -78,9 +78,9 @@ public:
     Ref<UIImage> m_truckCoinIcon;
     Ref<VorlaButton> m_watchAdToUpgradeButton;
     Ref<VorlaToggle> m_dontShowToggle;
-    Ref<Object> m_ftueHand;
+    Ref<Object> m_ftueHand, m_closeButton;
     FIELDS_AFTER(VorlaPopupBase, m_title, m_body, m_cost, m_truckCoinIcon, m_watchAdToUpgradeButton, m_dontShowToggle,
-                 m_ftueHand)
+                 m_ftueHand, m_closeButton)
     METHODS(OnWatchAdvertClicked, OnToggleDontShowAgain)
 
 private:

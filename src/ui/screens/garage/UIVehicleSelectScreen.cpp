@@ -306,10 +306,9 @@ void UIVehicleSelectScreen::TryUnlockSelected() {
 void UIVehicleSelectScreen::UnlockPreviewed() {
     Truck& truck = *Previewed();
     const Currency::Amount cost(Currency::k_premium, truck.m_cost);
-    const bool isPaid = Game::Currency()->Buy(cost, [&] {
+    const bool isPaid = Game::Currency()->Buy(cost, Currency::PurchaseType::Vehicle, truck.Name(), [&] {
         truck.Unlock();
         ReportTruckUnlock(truck, true);
-        Game::Currency()->SpendOfflineCurrency(cost, Currency::PurchaseType::Vehicle, truck.Name());
     });
     if (!isPaid) return;
     OpenPopupWithPayload(PopupNames::UnlockPopUp, Value(&truck));

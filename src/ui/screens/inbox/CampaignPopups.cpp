@@ -60,7 +60,7 @@ void CampaignPopupBase::DisplayCampaign(Campaign* campaign) {
     });
     ShowWords(m_title, campaign->GetTitle());
     ShowWords(m_message, campaign->GetMessage());
-    if (campaign->CtaTarget() == Campaign::CtaType::None) return;
+    if (!campaign->HasCtaTarget()) return;
     SetShown(m_ctaButton, true);
     m_ctaButton->GetObject().FindInChildren<VorlaText>(Inactive::Include)->SetText(campaign->GetButtonText());
 }

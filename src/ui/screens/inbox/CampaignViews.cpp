@@ -1,6 +1,5 @@
 #include "ui/screens/inbox/CampaignViews.h"
 
-#include "engine/base/Text.h"
 #include "engine/ui/UIImage.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
@@ -48,7 +47,7 @@ void CampaignPanel::RefreshCampaignUI() {
     Write(m_dateText, m_campaign->ActivationDate());
     Write(m_titleText, m_campaign->GetTitle());
     Write(m_messageText, m_campaign->GetMessage());
-    const bool hasKey = m_campaign->CtaTarget() != Campaign::CtaType::None;
+    const bool hasKey = m_campaign->HasCtaTarget();
     SetShown(m_ctaColumn, hasKey);
     SetShown(m_ctaButton, hasKey);
     Write(m_ctaButtonText, m_campaign->GetButtonText());
@@ -61,7 +60,7 @@ void CampaignPanel::LoadCampaignBackgroundImage(const std::shared_ptr<Texture>& 
 }
 
 void CampaignPanel::OnCTAPressed() {
-    if (!m_campaign || Trim(m_campaign->GetCtaTarget()).empty()) return;
+    if (!m_campaign || !m_campaign->HasCtaTarget()) return;
     m_campaign->OpenCtaTarget();
     CampaignAnalytics::CallToActionPressed(m_campaign.Get());
 }

@@ -77,8 +77,13 @@ void UICampaignOverlay::RefreshContent(const Value& payload) {
     m_campaignPanel->GetObject().SetActive(hasContent);
     m_campaignScrollRect->GetObject().SetActive(hasContent);
     if (!hasContent) return;
-    m_campaignScrollRect->Init(campaigns, 0);
-    OnCampaignsSelected(campaigns.front().Get());
+    const auto unread = std::ranges::find_if(
+        campaigns, [](const Ref<Campaign>& campaign) { return !VorlaCampaigns::Get()->HasSeenCampaign(*campaign); });
+    const auto first = unread == campaigns.end() ? campaigns.begin() : unread;
+    const int index = static_cast<int>(first - campaigns.begin());
+    m_campaignScrollRect->Init(campaigns, index);
+    m_campaignScrollRect->Snap(static_cast<float>(index));
+    OnCampaignsSelected(first->Get());
 }
 
 void UICampaignOverlay::OnWillTransitionIn() {

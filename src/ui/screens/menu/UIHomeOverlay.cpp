@@ -13,10 +13,12 @@
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/store/VorlaStore.h"
+#include "platform/support/VorlaSupport.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
+#include "ui/screens/highway/UIHighwayButton.h"
 #include "ui/screens/menu/UIMainMenu.h"
 
 COMPONENT(UIHomeOverlay)
@@ -41,6 +43,8 @@ void UIHomeOverlay::OnWake() {
         login->ServerLoginSuccess.Add(this, [this](const Value&) { ShowButtons(); });
         login->ServerLoginFail.Add(this, [this] { ShowButtons(); });
     }
+    if (auto* notifications = VorlaNotifications::Exists() ? VorlaNotifications::Get() : nullptr)
+        notifications->NotificationPressed.Add(this, [this](const auto& data) { OpenWhatReminds(data); });
     UIStandardOverlay::OnWake();
     SetShown(m_fbButton, false);
 }
@@ -136,6 +140,26 @@ void UIHomeOverlay::PresentOffer() {
     if (!home || home->IsStartLine() || isBusy || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
     VorlaScreenManager::OpenPopup(PopupNames::SpecialOffer_Popup);
     offers->SetHasShownOfferThisSession(true);
+}
+
+// Reminders of ours say what they speak of, answers of the help desk where they come from. A race goes on first.
+void UIHomeOverlay::OpenWhatReminds(const VorlaNotifications::Parameters& data) {
+    const auto says = [&](const char* key, const char* value) {
+        const std::string* text = data.Find(key);
+        return text && *text == value;
+    };
+    if (says("origin", "Helpshift")) return VorlaScreenManager::WhenInMenu(&VorlaSupport::ShowConversation);
+    const bool isGift = says("opens", "Gift");
+    if (!isGift && !says("opens", "CardRoad")) return;
+    VorlaScreenManager::WhenInMenu([self = Ref<UIHomeOverlay>(this), isGift] {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+        VorlaScreenManager::WhenInMenu([self, isGift] {
+            if (!isGift)
+                EventRouter::Global().RouteEvent(UIHighwayButton::Events::SelectHighwayButton);
+            else if (self)
+                self->OnGiftButtonClicked();
+        });
+    });
 }
 
 // --- Its keys

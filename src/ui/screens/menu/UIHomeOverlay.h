@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/notifications/VorlaNotifications.h"
 #include "ui/screens/menu/CurrencyOverlays.h"
 #include "ui/screens/widgets/UITimerRewardButton.h"
 
@@ -37,6 +38,7 @@ private:
     void ShowRewards();
     void Rock(bool isReady);
     void PresentOffer();
+    void OpenWhatReminds(const VorlaNotifications::Parameters& data);
 
     RoutineId m_timer = 0;
     bool m_isClaimingGift = false, m_isRocking = false;

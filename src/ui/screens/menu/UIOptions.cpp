@@ -59,8 +59,7 @@ void UIOptions::ShowSettings() {
     ShowVolume(m_musicOnImage, m_musicOffImage, settings.MusicVolume());
     ShowVolume(m_sfxOnImage, m_sfxOffImage, settings.SfxVolume());
     m_invertControlsToggle->SetIsOn(settings.InvertedControls());
-    m_notificationsToggle->SetIsOn(settings.EnableNotifications());
-    m_notificationsToggle->SetInteractable(VorlaNotifications::IsDeviceNotificationsEnabled());
+    m_notificationsToggle->SetIsOn(settings.EnableNotifications() && VorlaNotifications::IsDeviceNotificationsEnabled());
     m_disableAdOffersToggle->SetIsOn(!settings.DisableRewardPopup());
     // Others get the extras anyway.
     SetShown(m_disableAdOffersObject, Game::AdsManager() && Game::AdsManager()->m_rewardPopupEnabled &&
@@ -97,7 +96,12 @@ void UIOptions::SlideSfx(float volume) {
     ShowVolume(m_sfxOnImage, m_sfxOffImage, volume);
 }
 void UIOptions::OnToggleNotifications(bool isOn) {
-    if (!m_isShowing) Game::Settings()->ToggleNotifications(isOn);
+    if (m_isShowing) return;
+    Game::Settings()->ToggleNotifications(isOn);
+    if (!isOn || VorlaNotifications::IsDeviceNotificationsEnabled()) return;
+    VorlaNotifications::OpenDeviceSettings([self = Ref<UIOptions>(this)](bool) {
+        if (self) self->RefreshContent({});
+    });
 }
 void UIOptions::OnToggleInvertControls(bool isInverted) {
     if (!m_isShowing) Game::Settings()->SetInvertedControls(isInverted);

@@ -103,6 +103,7 @@ void UIPausePopup::OnRestartClicked() {
     EnableButtons(false);
     LeaveRecording();
     ResumeGame();
+    Game::IncNumRacesThisSession();
     AnalyticsCollector::Get()->RaceFinished(CauseOfDeath::Restart);
     if (Level* level = Game::Level()) level->Reset(false);
 }

@@ -93,8 +93,8 @@ void UIRespawn::StopListening() {
 
 void UIRespawn::OnBuyRespawnClicked() {
     Currency* currency = Game::Currency();
-    const bool isPaid = currency->Buy(m_respawnCost, [this, currency] {
-        currency->SpendInRun(m_respawnCost, Currency::PurchaseType::HotState, "Respawn");
+    const bool isPaid = currency->Buy(m_respawnCost, Currency::PurchaseType::HotState, "Respawn", [this] {
+        Currency::SpentInRun(m_respawnCost);
         Respawn();
     });
     if (isPaid) return;

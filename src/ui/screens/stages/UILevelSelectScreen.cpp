@@ -239,11 +239,7 @@ void UILevelSelectScreen::TryUnlockSelectedStage() {
 void UILevelSelectScreen::UnlockStage() {
     StageInfo& stage = *SelectedStage();
     const Currency::Amount cost(Currency::k_premium, stage.m_cost);
-    const bool isPaid = Game::Currency()->Buy(cost, [&] {
-        stage.Purchase();
-        Game::Currency()->SpendOfflineCurrency(cost, Currency::PurchaseType::Track, stage.LocalisedName());
-    });
-    if (!isPaid) return;
+    if (!Game::Currency()->Buy(cost, Currency::PurchaseType::Track, stage.LocalisedName(), [&] { stage.Purchase(); })) return;
     OpenPopupWithPayload(PopupNames::LevelUnlockPopUp, Value(&stage));
     RefreshContent(Value(&stage));
 }

@@ -32,8 +32,7 @@ public:
     int Money() const { return m_currency->GetBalance("MicroCoins"); }
 
     void Buy() {
-        m_currency->Buy({"MicroCoins", k_price}, [this] {
-            m_currency->RemoveFromBalance({"MicroCoins", k_price}, Currency::PurchaseType::Upgrade, "Speed", false);
+        m_currency->Buy({"MicroCoins", k_price}, Currency::PurchaseType::Upgrade, "Speed", [this] {
             ++Truck().m_upgradeLevels[0];
             VorlaSaveManager::SaveLocal();  // many things save by themselves when they are given
             VorlaPlayerPrefs::SetInt("Looks", LooksOwned() + 1);
