@@ -21,6 +21,7 @@
 #include "game/vehicle/Truck.h"
 #include "platform/backend/ICloudProfileManager.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 namespace {

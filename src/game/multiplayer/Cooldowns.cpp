@@ -14,6 +14,7 @@
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 const DateTime* MultiplayerManager::FindCooldown(const std::string& vehicleName, int prestigeLevel) const {

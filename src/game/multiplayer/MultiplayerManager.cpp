@@ -18,11 +18,6 @@
 
 COMPONENT(MultiplayerManager)
 
-void ShowLoadingOverlay(bool isShown) {
-    EventRouter::Global().RouteEvent(isShown ? VorlaUIEventCode::OpenOverlay : VorlaUIEventCode::CloseOverlay,
-                                     OverlayNames::LoadingOverlay);
-}
-
 Truck* RacingTruck() {
     const Player* player = Game::Player();
     if (!player) return nullptr;

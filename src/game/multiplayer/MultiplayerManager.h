@@ -197,8 +197,6 @@ private:
     int m_onLoaded = 0, m_onRewarded = 0, m_onAdClosed = 0, m_onAdError = 0;
 };
 
-// What the game below the screens uses of them.
-void ShowLoadingOverlay(bool isShown);
 Truck* RacingTruck();  // chosen in the garage; null without a player
 
 // Times go over the wire in hundredths, halves to the even one.

@@ -20,6 +20,7 @@
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/store/VorlaStore.h"
 #include "ui/framework/LocalisationKeys.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 static constexpr const char* k_keptRaceKey = "TournamentRace";

@@ -19,12 +19,6 @@ namespace {
 constexpr PerRun<bool, OtherSave> g_startsAnew{};
 constexpr const char* k_hasCome = "OtherSaveHasCome";
 
-void Tell(LocalisationKeys title, LocalisationKeys words) {
-    UIConfirmPopupData data(title, words);
-    data.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
-}
-
 void Look() {
     if (ICloudProfileManager::Exists()) ICloudProfileManager::Get()->Look();
 }
@@ -57,7 +51,9 @@ void OtherSave::OnGameStarted() {
     }
     if (!HasJustCome()) return;
     EnginePrefs::Get().DeleteKey(k_hasCome);
-    VorlaScreenManager::WhenInMenu([] { Tell(LocalisationKeys::SAVE_HAS_COME_TITLE, LocalisationKeys::SAVE_HAS_COME); });
+    VorlaScreenManager::WhenInMenu([] {
+        ShowMessage({LocalisationKeys::SAVE_HAS_COME_TITLE, LocalisationKeys::SAVE_HAS_COME});
+    });
 }
 
 void OtherSave::OnNews() {
@@ -71,7 +67,7 @@ void OtherSave::OnNews() {
 // Not in the menus alone: from the results one can go straight into the next race.
 Routine OtherSave::TellOfFailedSave() {
     co_await Until([] { return !Game::Level() || !Game::Level()->IsInRace(); });
-    Tell(LocalisationKeys::POPUP_SORRY, LocalisationKeys::SAVE_FAILED);
+    ShowMessage({LocalisationKeys::POPUP_SORRY, LocalisationKeys::SAVE_FAILED});
 }
 
 void OtherSave::OnPause(bool isPaused) {

@@ -256,9 +256,8 @@ void LoginManager::AskForUpgrade() {
                                 VorlaCore::ShowWebPage(AppSettings::Get().m_storePage);
                                 AskForUpgrade();
                             });
-    data.m_isOneButton = true;
     data.m_confirmButtonText = LocalisationKeys::BUTTON_GO_TO_PLAY_STORE;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+    ShowMessage(std::move(data));
 }
 
 void LoginManager::OnUpgradeRequired() {

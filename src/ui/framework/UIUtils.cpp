@@ -4,7 +4,9 @@
 #include "engine/scene/World.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
+#include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
+#include "ui/framework/ScreenNames.h"
 
 std::string UIUtils::GetComponentPath(const Component& component) { return "/" + component.GetObject().Path(); }
 
@@ -36,3 +38,7 @@ void SetShown(const Component* part, bool isShown) {
 }
 
 void Route(EnumValue event, const Value& parameter) { EventRouter::Global().RouteEvent(event, parameter); }
+
+void ShowLoadingOverlay(bool isShown) {
+    Route(isShown ? VorlaUIEventCode::OpenOverlay : VorlaUIEventCode::CloseOverlay, OverlayNames::LoadingOverlay);
+}

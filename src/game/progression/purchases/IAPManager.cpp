@@ -14,6 +14,7 @@
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/VorlaCore.h"
 #include "ui/framework/PopupData.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(IAPManager)
@@ -23,17 +24,6 @@ namespace {
 void TellThatStoreIsUnavailable() {
     VorlaCore::ShowSystemDialog("", VorlaCore::Localise("APP_STORE_UNAVAILABLE_BODY"), VorlaCore::Localise("BUTTON_OK"),
                                 "", [](bool) {});
-}
-
-void Tell(const std::string& title, const char* body) {
-    UIConfirmPopupData words(title, VorlaCore::Localise(body));
-    words.m_isOneButton = true;
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, std::move(words));
-}
-
-void ShowLoadingOverlay(bool isShown) {
-    EventRouter::Global().RouteEvent(isShown ? VorlaUIEventCode::OpenOverlay : VorlaUIEventCode::CloseOverlay,
-                                     OverlayNames::LoadingOverlay);
 }
 
 // Who has paid sees no advert that nobody asked for.
@@ -107,7 +97,7 @@ bool IAPManager::StartPurchase(const std::string& productId) {
     VorlaCore::Log("IAPManager: start purchase " + productId + " (m_purchaseProductId=" + pending + ")");
     if (!m_purchaseProductId.empty()) return false;
     if (const VorlaStore::Product* product = VorlaStore::GetProduct(productId); product && product->m_bIsPaymentPending) {
-        Tell(product->m_sTitle, "PURCHASE_DEFERRED");
+        ShowMessage({product->m_sTitle, LocalisationKeys::PURCHASE_DEFERRED});
         return false;
     }
     VorlaCore::Log("IAPManager: starting purchase of " + productId);
@@ -169,7 +159,8 @@ void IAPManager::OnRestoreFinished() {
     }
     if (!std::exchange(m_isRestoreAsked, false)) return;
     ShowLoadingOverlay(false);
-    Tell(VorlaCore::Localise("STORE_RESTORE"), OwnsAnything() ? "RESTORE_PURCHASES_MESSAGE" : "RESTORE_PURCHASES_NONE");
+    ShowMessage({LocalisationKeys::STORE_RESTORE,
+                 VorlaCore::Localise(OwnsAnything() ? "RESTORE_PURCHASES_MESSAGE" : "RESTORE_PURCHASES_NONE")});
 }
 
 // By the store's own books, which outlive the phone. They don't list what can be bought again.

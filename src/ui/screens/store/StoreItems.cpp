@@ -17,6 +17,7 @@
 #include "platform/consent/ConsentManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
+#include "ui/framework/PopupData.h"
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/store/UIStore.h"
@@ -215,7 +216,7 @@ void UIOfferPanel::ShowTimeLeft() {
 
 void UIOfferPanel::OnBuyClicked() {
     if (!m_offer || m_wait.IsWaiting()) return;
-    if (!Game::CheckConnection(true, k_connectionTimeout, [self = Ref<UIOfferPanel>(this)] {
+    if (!Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIOfferPanel>(this)] {
             if (self) self->OnBuyClicked();
         }, {})) return;
 

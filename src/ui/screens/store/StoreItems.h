@@ -60,7 +60,6 @@ private:
 // One offer with all that is in it, how long it lasts, and its price.
 class UIOfferPanel : public ScreenTransitionListener {
 public:
-    static constexpr float k_connectionTimeout = 10;  // s for a way back to the net
 
     void SetOffer(const PlayerOffers::Offer& offer, RenderTextureArea::RenderTarget target);
     void OnBuyClicked();

@@ -22,12 +22,11 @@ COMPONENT(UIOfferPopup)
 namespace {
 
 constexpr int k_offersTab = 2;
-constexpr float k_connectionTimeout = 10;  // s
 
 }  // namespace
 
 void UIStore::Enter() {
-    if (Game::CheckConnection(true, k_connectionTimeout, &UIStore::Enter, {}))
+    if (Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, &UIStore::Enter, {}))
         VorlaScreenManager::OpenPopup(PopupNames::Store);
 }
 

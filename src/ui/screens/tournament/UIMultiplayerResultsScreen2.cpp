@@ -204,7 +204,7 @@ Routine UIMultiplayerResultsScreen2::LookForAdverts() {
 void UIMultiplayerResultsScreen2::ShowAdvert() {
     const bool isReady = IsAdvertReady();
     const bool isOffered = !m_won && RacedTournament() && RacedTournament()->m_hasWatchToEarnRetry;
-    if (isOffered && isReady) SetShown(m_adRetryButton.Get(), true);
+    if (isOffered && isReady) SetShown(m_adRetryButton, true);
     m_adRetryButton->SetEnable(isReady && m_areButtonsEnabled && !m_isStillAnimating, 1);
 }
 
