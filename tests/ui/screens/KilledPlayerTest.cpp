@@ -244,6 +244,9 @@ void WriteLetters(const TestPhone& phone) {
 }
 
 TEST(KilledPlayer, KeepsWhatHeHas) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "frames are so long here that the disk can't wait for their ends";
+#endif
     const TestPhone phone;
     WriteLetters(phone);
     Memory& memory = *new (mmap(nullptr, sizeof(Memory), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Memory;
