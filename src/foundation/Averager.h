@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: evens out readings that jump, such as tilt.
 #pragma once
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for an editor that shows records.
 #pragma once
 
 #include <string>
@@ -12,7 +13,7 @@
 //
 //   ATTRIBUTES({"m_lap", MinMaxAttribute(1, 9, 0)}, {"m_prize", VisibleDependingOnAttribute{"m_hasPrize"}})
 //
-// The editor asks by name. The game itself reads none of them.
+// The editor asks by name:
 //
 //   const auto* range = record.FindAttribute<MinMaxAttribute>("m_lap");
 

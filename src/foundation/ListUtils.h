@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for shuffling lists and trying every order of them.
 #pragma once
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: a range to pick from, as a field of a template.
 #pragma once
 
 #include "engine/base/Types.h"

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for tools that look at measured curves.
 #pragma once
 
 #include <cstdint>

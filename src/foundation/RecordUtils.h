@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for tools that show people what a record holds.
 #pragma once
 
 #include <algorithm>

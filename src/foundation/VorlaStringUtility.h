@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for texts whose gaps have names instead of numbers.
 #pragma once
 
 #include <string>

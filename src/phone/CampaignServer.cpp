@@ -41,10 +41,9 @@ void MoveToThisYear(ValueMap& campaign) {
     for (const char* time : {"timeActivated", "deactivationTime"}) campaign[time] = campaign[time].AsInt64() + later;
 }
 
-bool IsOut(const ValueMap& campaign) {
-    const int64_t now = ToMilliseconds(UtcNow()), end = campaign.At("deactivationTime").AsInt64();
-    return campaign.At("messageActive").AsBool() && campaign.At("timeActivated").AsInt64() <= now &&
-           (end == 0 || now < end);
+bool IsOut(const Value& campaign) {
+    const int64_t now = ToMilliseconds(UtcNow()), end = campaign["deactivationTime"].AsInt64();
+    return campaign["messageActive"].AsBool() && campaign["timeActivated"].AsInt64() <= now && (end == 0 || now < end);
 }
 
 PhoneServer::Response Answer(Phone& phone, const PhoneServer::Request& request) {

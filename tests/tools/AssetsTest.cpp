@@ -1,6 +1,6 @@
 // Loads every file under assets/. It stands on the top floor, so that every
 // component and every kind of object is known. Each kind of resource gets a
-// test of its own: TEST(Assets, EveryTexture) { LoadEvery<Texture>(); }
+// test of its own: TEST(Assets, EveryPicture) { LoadEvery<Texture>(); }
 #include <gtest/gtest.h>
 
 #include <filesystem>

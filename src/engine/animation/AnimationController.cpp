@@ -192,7 +192,7 @@ std::map<std::string, AnimatedProperty, std::less<>>& Properties() {
     return properties;
 }
 
-// "SurfaceEffector.speed": numbers of a field, one after the other.
+// "AreaEffector.force": numbers of a field, one after the other.
 AnimatedProperty FieldProperty(const ComponentType& type, const Field& field) {
     const auto find = [&type](const Object& object) -> Component* {
         for (Component* component : object.Components()) {

@@ -137,7 +137,7 @@ struct ResourceKind<AnimationController> {
 
 // What tracks can write. Known everywhere are "position", "angles", "scale"
 // (one number for all sides), "active", and any field with numbers of a
-// component as "SurfaceEffector.speed". Floors above add theirs.
+// component as "AreaEffector.force". Floors above add theirs.
 struct AnimatedProperty {
     std::function<void(Object& object, float* values)> read;  // up to four
     std::function<void(Object& object, const float* values, int count)> write;

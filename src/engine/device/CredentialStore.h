@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: keeps what platform/social/AppleSignInProvider.h must keep secret.
 #pragma once
 
 #include <string>

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: what floats, see game/vehicle/Buoyancy.h, stands on it.
 #pragma once
 
 #include "engine/base/Maths.h"

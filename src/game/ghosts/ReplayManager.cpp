@@ -30,7 +30,8 @@ const StageInfo* FindStage(int stageId) {
 
 void ReadSlot(ReplayManager::Description& slot, const std::string& file) {
     FinishWriting();
-    if (!std::filesystem::exists(file)) return;
+    std::error_code ignored;
+    if (!std::filesystem::exists(file, ignored)) return;
     auto replay = std::make_shared<ReplayDescription>();
     // Somebody who can't be raced must not be chosen, or nobody drives beside the player.
     const bool isWhole = replay->Serialise(false, file) && RaceData::Read(replay->m_ghostData, true);

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: tournaments without a server, for trying their rules.
 #pragma once
 
 #include "game/multiplayer/IMPNetworkInterface.h"

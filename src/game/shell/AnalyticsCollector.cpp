@@ -222,7 +222,8 @@ void AnalyticsCollector::OnPurchaseComplete(const std::string& productId, bool i
 
 void AnalyticsCollector::AddPurchaseToLedger(float price) {
     const std::optional<std::string> old = ReadFile(m_ledgerPath);
-    if (!old && std::filesystem::exists(m_ledgerPath)) {
+    std::error_code unknown;
+    if (!old && (std::filesystem::exists(m_ledgerPath, unknown) || unknown)) {
         LogError("A purchase can't be added to " + m_ledgerPath + ", which can't be read");
         return;  // or its history would be lost
     }

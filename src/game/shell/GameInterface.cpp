@@ -5,6 +5,7 @@
 #include "game/presentation/GameCamera.h"
 #include "game/presentation/ProjectedShadow.h"
 #include "game/shell/Game.h"
+#include "platform/ads/VorlaAds.h"
 
 void GameInterface::ShowGame(bool isShown) {
     if (GameCamera* camera = Game::GameCamera()) {
@@ -24,6 +25,8 @@ void GameInterface::ShowGame(bool isShown) {
     else
         Game::Pause();
 }
+
+bool GameInterface::IsShowingAdvert() const { return VorlaAds::IsShowingAd(); }
 
 bool GameInterface::MultitouchGasAndBrake() const { return Game::MultitouchGasAndBrake(); }
 

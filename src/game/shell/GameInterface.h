@@ -6,6 +6,7 @@
 class GameInterface : public IGameHost {
 public:
     void ShowGame(bool isShown) override;
+    bool IsShowingAdvert() const override;
     bool MultitouchGasAndBrake() const override;
     void SetFrameRate(int verticalSync, int framesPerSecond) override;
 };

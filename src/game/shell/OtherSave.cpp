@@ -1,7 +1,6 @@
 #include "game/shell/OtherSave.h"
 
 #include "engine/device/Device.h"
-#include "engine/ui/EventSystem.h"
 #include "foundation/EventCodes.h"
 #include "foundation/PerRun.h"
 #include "game/shell/Game.h"
@@ -63,11 +62,9 @@ void OtherSave::OnGameStarted() {
 
 void OtherSave::OnNews() {
     VorlaScreenManager::WhenInMenu(&Settle);
-    const EventSystem* events = EventSystem::Current();
-    const bool isPaying = events && events->TakesAll();
     const VorlaScreenManager* screens = Game::ScreenManager();
     // Before anything is bought that the other save may not have.
-    if (!isPaying && screens && screens->IsPopupOpen(PopupNames::Store))
+    if (screens && screens->IsPopupOpen(PopupNames::Store) && !screens->IsPlayerElsewhere())
         EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::Store);
 }
 

@@ -1,7 +1,5 @@
 #include "game/shell/Tuning.h"
 
-#include <algorithm>
-
 #include "engine/base/Json.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Object.h"
@@ -29,13 +27,10 @@ void ReadTuning(Object& game, const std::string& path) {
     const std::string file = path.empty() ? GamesOwn() : path;
     const std::string text = ReadText(file);
     const Value content = ParseContentJson(text, file);
-    std::vector<std::string> waiting;
-    if (!content["notReadYet"].IsNone()) FromValue(waiting, content["notReadYet"]);
 
     WithLines(text, file, [&] {
         for (const auto& [section, numbers] : *content.Map()) {
-            if (section == "notReadYet" || section == "remoteConfiguration") continue;  // phone/RemoteValues.h
-            if (std::ranges::count(waiting, section)) continue;
+            if (section == "remoteConfiguration") continue;  // phone/RemoteValues.h
             const ComponentType* type = ComponentType::Find(section);
             if (!type) throw TypeError(section, "there is no such component");
             for (Component* component : game.Components()) {

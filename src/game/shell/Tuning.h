@@ -10,8 +10,8 @@ class Object;
 //   "Game": { "respawnCosts": [20, 40, 60, 80] }
 //
 // Here they get their numbers, before any of them needs one. Throws ContentError
-// for a section or key that nobody has; sections named in "notReadYet" wait for
-// their managers. A part of the game that stands alone takes what concerns it.
+// for a section or key that nobody has. A part of the game that stands alone
+// takes what concerns it.
 void ReadTuning(Object& game, const std::string& file = {});  // empty: the game's own
 
 // A remote value as the game ships it, for what must work before any has come. Empty when there is none.

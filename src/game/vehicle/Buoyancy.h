@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for boats and buoys beside a stage.
 #pragma once
 
 #include <vector>

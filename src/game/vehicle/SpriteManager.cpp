@@ -46,7 +46,8 @@ std::shared_ptr<Texture> SpriteManager::GetTexture(const std::string& resourceNa
     const std::string fromData = resourceName + " (Data)", fromResource = resourceName + " (Resource)";
 
     const std::string file = Game::DataPath() + dataFolderName + "/" + resourceName + ".png";
-    if (std::filesystem::exists(file)) {
+    std::error_code ignored;
+    if (std::filesystem::exists(file, ignored)) {
         if (cached && cached->GetName() == fromData) return cached;
         const std::string png = ReadFile(file).value_or("");
         auto read = std::make_shared<Texture>(2, 2);

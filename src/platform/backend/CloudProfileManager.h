@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for a phone without a cloud of its own.
 #pragma once
 
 #include "engine/scene/Component.h"

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for campaigns of other providers.
 #pragma once
 
 #include <string>
@@ -7,7 +8,7 @@
 
 // Campaigns as any provider may hand them out, and ours as one of them. It
 // chooses its words once, in 18 languages, when UpdateLocales is called. The
-// game itself works with VorlaCampaigns and its Campaign.
+// game shows those of VorlaCampaigns.
 
 namespace Campaigns {
 

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for players who keep or share pictures of their race.
 #pragma once
 
 #include <cstddef>

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for adverts for our other games.
 #pragma once
 
 #include <string_view>

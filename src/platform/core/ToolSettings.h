@@ -1,9 +1,7 @@
+// Nothing in the game uses this yet: for the tools that import texts and build packages.
 #pragma once
 
 #include "engine/scene/Component.h"
-
-// Records that the tools for texts, builds and packages keep in the project.
-// The game itself reads none of them.
 
 struct PlatformSettingsModel {
     bool PostProcessLogging = false;

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: the name under which a test app would be installed.
 #pragma once
 
 #include "platform/core/AppSettings.h"

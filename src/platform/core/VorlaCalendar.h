@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for events that go into the phone's calendar.
 #pragma once
 
 #include <string>

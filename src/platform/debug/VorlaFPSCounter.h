@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for measuring on a device without the developers' panel.
 #pragma once
 
 #include "engine/scene/Component.h"

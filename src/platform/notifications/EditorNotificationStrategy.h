@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for trying reminders where there is no phone.
 #pragma once
 
 #include "platform/notifications/INotificationsStrategy.h"

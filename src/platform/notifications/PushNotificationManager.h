@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for push messages from our own server.
 #pragma once
 
 #include <optional>
@@ -7,8 +8,8 @@
 #include "foundation/Multicast.h"
 
 // Registers this device for push messages, and its token with the game's server.
-// Runs in a scene that holds one. No phone registers anything through it yet:
-// `Platform` only notes what it was asked for, and is told the outcome.
+// Runs in a scene that holds one. `Platform` only notes what it was asked for,
+// and is told the outcome.
 class PushNotificationManager : public Component {
 public:
     class Platform {

@@ -182,7 +182,8 @@ NewFile Prefs::TakeForWriting() {
 }
 
 std::unique_ptr<Prefs> Prefs::Previous() const {
-    if (!std::filesystem::exists(BuildPath(PreviousName()))) return nullptr;
+    std::error_code ignored;
+    if (!std::filesystem::exists(BuildPath(PreviousName()), ignored)) return nullptr;
     auto previous = std::make_unique<Prefs>(PreviousName(), false);
     return previous->IsDamaged() ? nullptr : std::move(previous);
 }

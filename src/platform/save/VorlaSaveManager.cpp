@@ -97,6 +97,7 @@ void VorlaSaveManager::OnFrame() {
         processing.swap(m_actions);
     }
     for (const auto& action : processing) Guarded("VorlaSaveManager", this, action);
+    if (g_state->saveFailed.IsEmpty()) return;  // the start saves, too: told as soon as somebody listens
     const bool isSaved = *g_state->isSaved;
     if (std::exchange(g_state->wasSaved, isSaved) && !isSaved) g_state->saveFailed();
 }
@@ -192,7 +193,8 @@ std::string VorlaSaveManager::LocalCopy(const std::string& name) {
 void VorlaSaveManager::StepBackIfDamaged(Prefs& preferences) {
     const std::string folder = VorlaCore::GetPictureStorageDirectory();
     const std::string saveFile = SaveFile(folder, k_saveName);
-    const bool isSaveDamaged = fs::exists(saveFile) && !IsRecord(ReadFile(saveFile).value_or(""));
+    std::error_code ignored;  // in a folder that can't be entered nothing is damaged
+    const bool isSaveDamaged = fs::exists(saveFile, ignored) && !IsRecord(ReadFile(saveFile).value_or(""));
     if (!isSaveDamaged && !preferences.IsDamaged()) return;
 
     const std::string save = ReadFile(PreviousFile(folder, k_saveName)).value_or("");

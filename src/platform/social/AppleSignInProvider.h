@@ -1,10 +1,10 @@
+// Nothing in the game uses this yet: for a release on Apple's devices.
 #pragma once
 
 #include "platform/social/SocialProvider.h"
 
-// Signing in with Apple, for a build that runs on such a device; here nobody
-// registers it. Who has signed in stays so from run to run: the id stands in
-// the engine's preferences, token and code where the phone keeps its secrets.
+// Who has signed in stays so from run to run: the id stands in the engine's
+// preferences, token and code where the phone keeps its secrets.
 class AppleSignInProvider final : public BaseSocialProvider, public Tracked {
 public:
     ESocialProvider GetProviderType() const override { return ESocialProvider::k_eApple; }

@@ -92,14 +92,18 @@ void GPGSProvider::OnAuthenticate(bool isAuthenticated) {
     const SocialUserProfile profile = ProfileOf(Service().LocalUser());
     SetupUser(m_user, &profile);
     NewUserData(k_type);
-    m_authCode = Service().ServerAuthCode();
-    if (m_authCode.empty()) VorlaCore::LogError("[GPGS] No GPGSAuthCode received!");
+    SetGPGSAuthCode(Service().ServerAuthCode());
     VorlaSocial::Get()->NetworkLogInSuccess(k_type);
 }
 
 void GPGSProvider::Logout() {
     LogPlayGames("Logging out...");
     VorlaSocial::Get()->NetworkLogOut(k_type);
+}
+
+void GPGSProvider::SetGPGSAuthCode(const std::string& authCode) {
+    m_authCode = authCode;
+    if (m_authCode.empty()) VorlaCore::LogError("[GPGS] No GPGSAuthCode received!");
 }
 
 std::string GPGSProvider::AccessToken() { return m_authToken = m_authCode; }

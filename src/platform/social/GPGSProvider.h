@@ -15,6 +15,7 @@ public:
     void Login(bool bSilentLogInOnly);
     void Logout() override;  // only here; at the service the player stays signed in
     std::string AccessToken() override;
+    void SetGPGSAuthCode(const std::string& authCode);  // with which our server signs in as the player
 
     void Awake_Users() override;
     VorlaUserRef GetAddUser(const std::string& sUserName) override;

@@ -1,9 +1,9 @@
+// Nothing in the game uses this yet: for trying purchases where there is no store.
 #pragma once
 
 #include "platform/store/IStoreStrategy.h"
 
-// A store without a phone: all is for sale, and every purchase succeeds a moment
-// later. Nothing makes it by itself; it is for runs that have no other store.
+// All is for sale, and every purchase succeeds a moment later.
 class EditorStoreStrategy final : public IStoreStrategy {
 public:
     std::string CurrencyCode() override { return {}; }

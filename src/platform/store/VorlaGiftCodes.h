@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for presents to players who type in a code.
 #pragma once
 
 #include <map>

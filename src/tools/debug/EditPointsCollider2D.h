@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for who shapes the ground of a stage by hand.
 #pragma once
 
 #include <vector>

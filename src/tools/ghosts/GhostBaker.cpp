@@ -16,7 +16,7 @@
 #include "game/track/StageFile.h"
 #include "game/vehicle/TruckController.h"
 #include "tools/ghosts/Racing.h"
-#include "tools/ghosts/StageDriver.h"
+#include "game/ghosts/StageDriver.h"
 
 namespace {
 

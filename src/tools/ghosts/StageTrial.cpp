@@ -25,7 +25,7 @@
 #include "game/vehicle/TruckController.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "tools/ghosts/Racing.h"
-#include "tools/ghosts/StageDriver.h"
+#include "game/ghosts/StageDriver.h"
 
 namespace {
 

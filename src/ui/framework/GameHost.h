@@ -11,6 +11,7 @@ public:
     // A full screen has opened: either the world is seen and its time runs, or
     // camera and shadow are off and its time stands still.
     virtual void ShowGame(bool /*isShown*/) {}
+    virtual bool IsShowingAdvert() const { return false; }
     virtual bool MultitouchGasAndBrake() const { return true; }  // each pedal belongs to the finger that pressed it
     virtual void SetFrameRate(int /*verticalSync*/, int /*framesPerSecond*/) {}
 };

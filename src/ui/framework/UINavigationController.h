@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for screens where arrow keys need another way than the nearest control.
 #pragma once
 
 #include <map>

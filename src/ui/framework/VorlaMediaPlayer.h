@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for films on a screen.
 #pragma once
 
 #include <functional>

@@ -338,11 +338,17 @@ void VorlaScreenManager::RefreshTopBar() {
 
 void VorlaScreenManager::WhenInMenu(std::function<void()> open) { g_forNextMenu->push_back(std::move(open)); }
 
+bool VorlaScreenManager::IsPlayerElsewhere() const {
+    const EventSystem* events = EventSystem::Current();
+    return (events && events->TakesAll()) || IsOverlayOpen(OverlayNames::LoadingOverlay) || TheGameHost().IsShowingAdvert();
+}
+
 // The main menu has the stage behind it; all others hide it.
 bool VorlaScreenManager::IsInQuietMenu() const {
     const VorlaScreenBase* screen = m_currentScreen.Get();
     const bool isMenu = screen && (screen->DisableGameRendering() || screen->ScreenName() == ScreenNames::MainScreen);
-    return isMenu && screen->IsOpen() && !GestureController::WaitingForScreens() && !IsAnyPopupOpen();
+    return isMenu && screen->IsOpen() && !GestureController::WaitingForScreens() && !IsAnyPopupOpen() &&
+           !IsPlayerElsewhere();
 }
 
 void VorlaScreenManager::OnOpenPopup(const Value& parameter) {

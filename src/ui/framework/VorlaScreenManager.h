@@ -59,6 +59,8 @@ public:
     // `open` runs once a menu is on screen without any popup, one each time. Only there
     // ask whether it is still wanted.
     static void WhenInMenu(std::function<void()> open);
+    // An advert, a payment or a loading screen is in front of the game, whose answer is still to come.
+    bool IsPlayerElsewhere() const;
 
     VorlaScreenBase* CurrentScreen() const { return m_currentScreen.Get(); }
     // Also true while one is still loading, ahead of time or to be opened.

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for tools that build screens in the house style.
 #pragma once
 
 #include "engine/animation/AnimationController.h"
@@ -7,8 +8,7 @@
 
 class Material;
 
-// The house style, for the tools that build templates, and the switches that
-// those tools remember. The game itself reads none of it.
+// The house style, and the switches that those tools remember.
 class VorlaUIDefaults : public Component {
 public:
     struct StandardAnimation {

@@ -24,6 +24,7 @@
 #include "platform/TestPhone.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/DeletedAccount.h"
+#include "platform/prefs/EnginePrefs.h"
 #include "platform/localisation/Language.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/ScreenNames.h"
@@ -92,6 +93,17 @@ TEST_F(Boot, FirstStartEndsInARace) {
     const int expected = FindTemplate<UISplashScreen>("SplashScreen")->m_data.AssumedBootTaskCount;
     EXPECT_NEAR(SplashScreenData::Current->AssumedBootTaskCount, expected, 10) << "the bar would jump or stand still";
     EXPECT_TRUE(run.Wait(1, [&] { return !run.world.Find<UISplashScreen>(); })) << "it fades away";
+}
+
+TEST_F(Boot, WhoseFilesCantBeReachedPlaysAndIsTold) {
+    const std::string folder = TheHost().dataFolder;
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_symlink(folder, folder);  // nobody can enter it, not even root
+    GameRun run;
+    EnginePrefs::Get().SetInt("PlayerAgeGroup", 3);
+    ASSERT_TRUE(run.Start());
+    EXPECT_TRUE(run.Wait(1, [&] { return run.heard.back() == "OpenPopup ConfirmPopup"; }));
+    EXPECT_THAT(phone.Logged(), Not(Contains(HasSubstr("filesystem error"))));
 }
 
 TEST_F(Boot, KeyboardDrives) {

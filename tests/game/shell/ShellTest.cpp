@@ -91,7 +91,7 @@ TEST_F(Shell, ManagersGetTheirNumbersFromTheEconomy) {
         }
         return "read";
     };
-    EXPECT_EQ(read(R"({ "notReadYet": ["Shop"], "Shop": { "prices": 3 }, "remoteConfiguration": { "LockHighway": false },
+    EXPECT_EQ(read(R"({ "remoteConfiguration": { "LockHighway": false },
                         "Game": { "respawnCosts": [1, 2], "overtakeFriendReward": 7 } })"), "read");
     EXPECT_EQ(game.m_respawnCosts, (std::vector<int32_t>{1, 2}));
     EXPECT_EQ(game.m_overtakeFriendReward, 7);

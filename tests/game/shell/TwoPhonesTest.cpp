@@ -55,6 +55,21 @@ TEST_F(TwoPhones, ProgressFollowsThePlayerWithoutAQuestion) {
     EXPECT_EQ(b.Metres(), 150);
 }
 
+// The phones know a reminder by a number, and each counts for itself.
+TEST_F(TwoPhones, AReminderReplacesNoOther) {
+    const auto plan = [](const char* name) {
+        VorlaNotifications::Get()->AddLocalNotification(name, name, "", TimeSpan::FromHours(4), "0000", nullptr, 1);
+    };
+    {
+        const Run a(*this, "a");
+        plan("gift");
+    }
+    Run b(*this, "b");
+    plan("gift");
+    plan("road");
+    EXPECT_EQ(b.GetWorld().Service<Phone>().Load("Notifications").At("entries").Size(), 2u);
+}
+
 TEST_F(TwoPhones, WhoPlayedOnBothWithoutANetworkChoosesMoneyAndProgressAtOnce) {
     for (const bool takesCloud : {true, false}) {
         const std::string first = takesCloud ? "a" : "c", second = takesCloud ? "b" : "d";

@@ -125,4 +125,18 @@ TEST_F(NavigationTest, AHeldKeyMovesNothingOnAScreenThatOpensUnderIt) {
     EXPECT_EQ(EventSystem::Current()->Selected()->Name(), "other");
 }
 
+TEST_F(NavigationTest, TheKeyOfABarThatLedToAScreenIsntChosenThere) {
+    Add("ResultsPvP2", R"(<screen class="HeardScreen" back="None"><use part='lime' name='on' at='c 200 0 300 90'/></screen>)");
+    Add("TopBar", R"(<screen class="HeardScreen" order="200" back="None"><use part='navy' name='tab' at='tl 100 -20 140 70'/><use part='navy' name='other' at='tl 260 -20 90 70'/></screen>)");
+    Open("");
+    Route(VorlaUIEventCode::OpenOverlay, OverlayNames::TopBar);
+    player.Wait(0.6);
+    player.Strike(Key::Up);
+    player.Strike(Key::Right);
+    ASSERT_EQ(EventSystem::Current()->Selected()->Name(), "other");
+    Route(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsPvP2);
+    player.Wait(1);
+    EXPECT_EQ(EventSystem::Current()->Selected()->Name(), "on");
+}
+
 }  // namespace

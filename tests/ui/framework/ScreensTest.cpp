@@ -39,6 +39,8 @@ COMPONENT(QuestionPopup)
 class HeardGame : public IGameHost {
 public:
     void ShowGame(bool isShown) override { g_heard.push_back(isShown ? "game runs" : "game stops"); }
+    bool IsShowingAdvert() const override { return isShowingAdvert; }
+    bool isShowingAdvert = false;
 };
 
 class ScreensTest : public testing::Test, protected TestScreens {
@@ -65,9 +67,11 @@ protected:
         Add("QuitPopup", R"xml(<screen class="NoSuchClass"/>)xml");
         Add("YesNoPopup", R"xml(<screen class="QuestionPopup"><text id="answr"/></screen>)xml");
         Add("WinPopup", R"xml(<screen/>)xml");
-        SetGameHost(std::make_shared<HeardGame>());
+        SetGameHost(game);
         Start();
     }
+
+    const std::shared_ptr<HeardGame> game = std::make_shared<HeardGame>();
 };
 
 TEST_F(ScreensTest, TheTableHoldsEveryName) {
@@ -141,7 +145,13 @@ TEST_F(ScreensTest, WhatThePlayerDidntAskForWaitsForAMenu) {
     player.Wait(5);
     EXPECT_FALSE(manager->IsAnyPopupOpen());
 
+    // Nor does it come behind an advert that was opened there, or the game might start anew before it pays.
     Route(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    game->isShowingAdvert = true;
+    player.Wait(2);
+    EXPECT_FALSE(manager->IsAnyPopupOpen());
+
+    game->isShowingAdvert = false;
     for (const char* question : {"First?", "Second?"}) {
         player.Wait(2);
         ASSERT_TRUE(manager->IsPopupOpen(PopupNames::PausePopup)) << question;

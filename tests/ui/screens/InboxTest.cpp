@@ -4,6 +4,7 @@
 
 #include "engine/base/Json.h"
 #include "engine/ui/UIControls.h"
+#include "game/shell/GamePlatform.h"
 #include "game/shell/Save.h"
 #include "phone/Phone.h"
 #include "platform/campaigns/VorlaCampaigns.h"
@@ -151,6 +152,25 @@ TEST_F(Inbox, APressedReminderOpensWhatItSpeaksOf) {
     player.Wait(0.5);
     arrives("Notifications.Arrive", R"(succeed {"title": "Your gift", "body": "", "data": {"opens": "Gift"}})");
     EXPECT_TRUE(IsOpen(PopupNames::GiftPopup));
+}
+
+TEST_F(Inbox, RemindersOnceRefusedComeBackWithTheirSwitch) {
+    world.Service<Phone>().SetNext("Notifications.Ask", "fail Denied");
+    GamePlatform::AskForNotifications();
+    ASSERT_TRUE(Waits(2, [] { return !VorlaNotifications::IsDeviceNotificationsEnabled(); }));
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::Options);
+    player.Wait(1);
+    const auto isOn = [&] { return player.Find("notificationsToggle").Find<UIToggle>()->IsOn(); };
+    EXPECT_FALSE(isOn());
+    for (const char* answer : {"refuseButton", "allowButton"}) {
+        world.Service<Phone>().SetNext("Notifications.Settings", "ask");
+        player.Press("notificationsToggle");
+        player.Wait(1);
+        player.Press(std::string("PhonePermission/sheet/") + answer);
+        player.Wait(1);
+        EXPECT_EQ(isOn(), answer == std::string("allowButton"));
+        EXPECT_EQ(VorlaNotifications::IsDeviceNotificationsEnabled(), isOn());
+    }
 }
 
 TEST_F(Inbox, AMessageForTheWholeScreenComesOnce) {

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for importing gifts from a spreadsheet.
 #pragma once
 
 #include <optional>
@@ -8,7 +9,7 @@
 #include "game/progression/money/Currency.h"
 
 // Gifts as a spreadsheet lists them, a row each: after how long which coins and
-// gems. Only imports fill them; the gifts of the game come from GiftManager.
+// gems. The gifts of the game come from GiftManager.
 class GiftItem {
 public:
     static constexpr int32_t k_minimumIndex = 0, k_minimumTime = 0, k_minimumCurrency = 0;

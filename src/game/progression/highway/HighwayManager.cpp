@@ -250,10 +250,14 @@ void HighwayManager::BankLastPrizes() {
 }
 
 void HighwayManager::Abandon() {
-    if (m_state.ended || !ParseState(m_calculator->FinishRun(), false)) return;
+    if (m_state.ended) return;
+    {
+        const SavedAsOne together;  // or the next run might begin with its card turned over
+        if (!ParseState(m_calculator->FinishRun(), false)) return;
+        Game::QuestManager()->ApplyH2WPlayed();
+        SetHasFlippedLatest(false);
+    }
     Tell(HighwayEventCode::QueryReady_Abandon);
-    Game::QuestManager()->ApplyH2WPlayed();
-    SetHasFlippedLatest(false);
     ReportEnd(false);
 }
 

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for obstacles that wait until a truck comes.
 #pragma once
 
 #include <vector>

@@ -25,6 +25,16 @@ void SeeSawSmashSection::OnStep() {
     TurnArm(m_buttonOpponent.Get(), m_armOpponent.Get(), m_armOpponentTimer, m_rotateForceScaleOpponent);
 }
 
+std::optional<float> SeeSawSmashSection::PlaceToWait(Vec2 truck) const {
+    constexpr float k_lift = 6.5f, k_gate = 14, k_button = 49, k_arm = 54;  // x
+    constexpr float k_bottom = -23;                                         // y of a truck there
+    constexpr float k_open = 80, k_ramp = 28;                               // degrees
+    const bool isGateOpen = m_flapPlayer->Find<Body>()->Angle() > k_open;
+    if (truck.x < k_gate && (truck.y > k_bottom || !isGateOpen)) return k_lift;
+    if (truck.x < k_arm && m_armPlayer->Angle() < k_ramp) return k_button;
+    return {};
+}
+
 void SeeSawSmashSection::OpenAtBottom(HingeJoint* flap) {
     if (!flap || flap->GetObject().LocalPosition().y >= k_gateOpensBelow) return;
     flap->SetLimits(flap->LowerAngle(), k_gateAngle);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "engine/scene/Component.h"
 #include "game/track/obstacles/Obstacles.h"
@@ -24,6 +25,10 @@ public:
 
     // Of the trucks in each lane.
     float m_rotateForceScalePlayer = 1, m_rotateForceScaleOpponent = 1;
+
+    // Where a truck in the player's lane should stop now, on the lift and then on the button; none while the
+    // way is free. Both in metres from the section's start.
+    std::optional<float> PlaceToWait(Vec2 truck) const;
 
     void OnWake() override { m_parts.RememberBodies(GetObject()); }
     void OnEnable() override;

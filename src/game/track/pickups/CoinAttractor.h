@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for coins that fly to their counter.
 #pragma once
 
 #include "engine/base/Maths.h"

@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for effects that fly to a counter or an object.
 #pragma once
 
 #include <string>

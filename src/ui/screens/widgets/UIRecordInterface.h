@@ -1,3 +1,4 @@
+// Nothing in the game uses this yet: for players who film themselves while they race.
 #pragma once
 
 #include "engine/ui/UIComponent.h"

@@ -1,4 +1,4 @@
-#include "tools/ghosts/StageDriver.h"
+#include "game/ghosts/StageDriver.h"
 
 #include <algorithm>
 #include <cmath>
@@ -138,15 +138,10 @@ StageDriver::Pedals StageDriver::PassSwitchback(Vec2 at, float speed, float nose
 
 // Waits on the lift until the gate opens, then on the button until the arm lies as a ramp.
 StageDriver::Pedals StageDriver::PassSeeSawSmash(Vec2 at, float speed, const Level& level) {
-    const auto* parts = level.GetWorld().Find<SeeSawSmashSection>();
-    if (!parts || !parts->m_flapPlayer || !parts->m_armPlayer) return {.gas = true};
-    const auto stopAt = [&](float x) {
-        const float left = x - at.x;
-        const float wanted = left < 0.5f ? 0 : std::min(9.0f, std::sqrt(6 * left));
-        return Pedals{speed < wanted - 0.2f, speed > wanted + 0.3f};
-    };
-    const bool isGateOpen = parts->m_flapPlayer->Find<Body>()->Angle() > 80;
-    if (at.x < 14 && (at.y > -23 || !isGateOpen)) return stopAt(6.5f);
-    if (at.x < 54 && parts->m_armPlayer->Angle() < 28) return stopAt(49);
-    return {.gas = true};
+    const auto* obstacle = level.GetWorld().Find<SeeSawSmashSection>();
+    const auto place = obstacle ? obstacle->PlaceToWait(at) : std::nullopt;
+    if (!place) return {.gas = true};
+    const float left = *place - at.x;
+    const float wanted = left < 0.5f ? 0 : std::min(9.0f, std::sqrt(6 * left));
+    return {speed < wanted - 0.2f, speed > wanted + 0.3f};
 }
