@@ -203,13 +203,13 @@ Shader::Pass* Shader::FindPass(int number, std::string_view renderType) {
 
 Program* Shader::ProgramOf(Pass& pass, const Pass* vertexStage) {
     for (const auto& [stage, program] : pass.programs) {
-        if (stage == vertexStage) return program.get();
+        if (stage == vertexStage && program->IsOfThisWindow()) return program.get();
     }
     // Shaders that differ only in their settings share a program, which takes a driver a megabyte.
     static auto& linked = *new std::unordered_map<std::string, std::weak_ptr<Program>>;
     const std::string& vertex = vertexStage ? vertexStage->vertex : pass.vertex;
     std::weak_ptr<Program>& known = linked[vertex + pass.fragment];
     std::shared_ptr<Program> program = known.lock();
-    if (!program) known = program = std::shared_ptr<Program>(Device::Link(vertex, pass.fragment, m_name));
+    if (!program || !program->IsOfThisWindow()) known = program = std::shared_ptr<Program>(Device::Link(vertex, pass.fragment, m_name));
     return pass.programs.emplace_back(vertexStage, std::move(program)).second.get();
 }

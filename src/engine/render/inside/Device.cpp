@@ -70,9 +70,16 @@ void Enable(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 
 }  // namespace
 
-Program::~Program() { Device::FreeLater(Device::Thing::Program, id); }
+static int g_windows = 0;  // so far
+
+Program::Program() : window(g_windows) {}
+Program::~Program() {
+    if (IsOfThisWindow()) Device::FreeLater(Device::Thing::Program, id);
+}
+bool Program::IsOfThisWindow() const { return window == g_windows; }
 
 void Device::Start() {
+    ++g_windows;
     g_isReady = true;
     g_state = {};
     g_lastFrame = nullptr;

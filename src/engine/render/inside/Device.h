@@ -25,11 +25,14 @@ struct Program {
     };
     unsigned id = 0;
     bool hasFailed = false;
+    const int window;  // it belongs to: a later one knows nothing of it
     std::vector<Uniform> uniforms;
     // What its uniforms were last set from.
     uint64_t materialVersion = ~uint64_t(0), globalsVersion = ~uint64_t(0);
 
+    Program();
     ~Program();
+    bool IsOfThisWindow() const;
 };
 
 // Values that are the same for a whole camera; laid out as the block in shaders/Frame.glsl.
