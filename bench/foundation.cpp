@@ -20,7 +20,8 @@ void EventToFiveHandlers(benchmark::State& state) {
     int heard = 0;
     std::vector<RouterSubscription> subscriptions;
     for (int i = 0; i < 5; ++i) {
-        subscriptions.emplace_back(router, [&] { ++heard; }, std::vector<EnumValue>{GameEventCode::Level_Reset});
+        subscriptions.emplace_back(
+            router, [&] { ++heard; }, std::vector<EnumValue>{GameEventCode::Level_Reset});
     }
     for (auto _ : state) router.RouteEvent(GameEventCode::Level_Reset, 1);
     benchmark::DoNotOptimize(heard);

@@ -9,8 +9,8 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "engine/device/HostInfo.h"
 #include "engine/base/Log.h"
+#include "engine/device/HostInfo.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Window.h"
@@ -62,7 +62,9 @@ double SecondsOfFrame(World& world) {
 double ProcessorSeconds() {
     rusage used{};
     getrusage(RUSAGE_SELF, &used);
-    const auto seconds = [](const timeval& time) { return static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_usec); };
+    const auto seconds = [](const timeval& time) {
+        return static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_usec);
+    };
     return seconds(used.ru_utime) + seconds(used.ru_stime);
 }
 
@@ -75,7 +77,8 @@ struct FrameCost {
             world.Frame(k_frame);
             Gfx::Finish();
             processor = std::min(processor, 1000 * (ProcessorSeconds() - before));
-            time = std::min(time, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+            time = std::min(time,
+                            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
         }
     }
 };
@@ -92,7 +95,8 @@ void MeasurePreview(World& world) {
         plinth.Hide();
         without.Measure(world, 40);
     }
-    std::printf("truck in the garage: %.1f ms a frame, %.1f ms of all cores\n", with.time - without.time, with.processor - without.processor);
+    std::printf("truck in the garage: %.1f ms a frame, %.1f ms of all cores\n", with.time - without.time,
+                with.processor - without.processor);
     std::printf("garage without it: %.1f ms a frame, %.1f ms of all cores\n", without.time, without.processor);
 }
 

@@ -62,7 +62,8 @@ int main() {
     Object& opponent = MakeTestTruck();
     opponent.EachInTree(Inactive::Include, [](Object& object) {
         std::string layer = LayerName(object.Layer());
-        if (const size_t at = layer.find("Player"); at != layer.npos) object.SetLayer(LayerNumber(layer.replace(at, 6, "Opponent")));
+        if (const size_t at = layer.find("Player"); at != layer.npos)
+            object.SetLayer(LayerNumber(layer.replace(at, 6, "Opponent")));
         return true;
     });
     for (Object* truck : {&player, &opponent}) truck->Find<TestDriver>()->m_gas = true;
@@ -73,8 +74,10 @@ int main() {
     b2World& solver = world.Service<Physics>().Inside().solver;
     std::vector<double> ours, bare;
     for (int i = 0; i < 60 * 50; ++i) {
-        if (i / 25 % 2) bare.push_back(Microseconds([&] { solver.Step(k_stepSeconds, 8, 3); }));
-        else ours.push_back(Microseconds([&] { world.Frame(World::k_step); }));
+        if (i / 25 % 2)
+            bare.push_back(Microseconds([&] { solver.Step(k_stepSeconds, 8, 3); }));
+        else
+            ours.push_back(Microseconds([&] { world.Frame(World::k_step); }));
     }
     const auto median = [](std::vector<double>& times) {
         std::ranges::nth_element(times, times.begin() + static_cast<std::ptrdiff_t>(times.size() / 2));

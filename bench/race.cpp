@@ -120,7 +120,7 @@ int main() {
             world.Frame(k_frame);
         }
     };
-    drive(60);  // everything has been seen once
+    drive(60);                                                    // everything has been seen once
     std::this_thread::sleep_for(std::chrono::milliseconds(500));  // other threads still read pictures
     const double unseen = ProcessorSeconds([&] { drive(150); });
     std::printf("race without drawing: %.0f times real time\n", 150 * k_frame / unseen);
@@ -146,9 +146,9 @@ int main() {
     for (int i = 0; i < 30; ++i) {
         if (i == 10) world.Find<Screenshot>()->screenGrab = true;
         longest = std::max(longest, Seconds([&] {
-            drive(1);
-            Gfx::Finish();
-        }));
+                               drive(1);
+                               Gfx::Finish();
+                           }));
     }
     std::printf("longest frame around a screenshot of twice the size: %.0f ms\n", 1000 * longest);
     std::fflush(stdout);

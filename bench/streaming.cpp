@@ -15,8 +15,8 @@ std::string LongStage() {
     std::string sections;
     const char* surfaces[] = {"Sand", "Tarmac", "Mud", "Ice", "Snow"};
     for (int i = 0; i < 30; ++i) {
-        sections += std::string(R"({ "hill": [[0,0],[20,4],[45,-2],[70,3],[90,0]], "surfaceType": ")") + surfaces[i % 5] +
-                    R"(" }, { "type": "Checkpoint" },)";
+        sections += std::string(R"({ "hill": [[0,0],[20,4],[45,-2],[70,3],[90,0]], "surfaceType": ")") +
+                    surfaces[i % 5] + R"(" }, { "type": "Checkpoint" },)";
     }
     return R"({ "addNoise": true, "sections": [)" + sections + R"({ "type": "FinishLine" } ] })";
 }

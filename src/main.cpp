@@ -82,10 +82,10 @@ struct Options {
     long frames = 0;  // 0: until somebody quits
     std::string picture;
     std::string scene = "Boot";
-    std::optional<std::string> ghosts;  // by name; empty: all
+    std::optional<std::string> ghosts;   // by name; empty: all
     std::string stageToTry, truckToTry;  // no truck: all
     bool isCareerTried = false;
-    std::string screen;                  // to look at
+    std::string screen;  // to look at
 };
 
 // What begins with a single dash is left to the game: see Game::Platform.
@@ -214,8 +214,10 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
         const auto step = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(length));
         due = std::clamp(due + step, now, now + step);
         if (graphics.IsNextFrameLarge()) continue;
-        if (options.isHeadless && automation) automation->SleepUntil(due);
-        else std::this_thread::sleep_until(due);
+        if (options.isHeadless && automation)
+            automation->SleepUntil(due);
+        else
+            std::this_thread::sleep_until(due);
     }
 }
 
@@ -262,7 +264,8 @@ int main(int argc, char** argv) {
         return isAsked ? EXIT_SUCCESS : EXIT_FAILURE;
     }
     if (options->isCareerTried) return TryCareer() ? EXIT_SUCCESS : EXIT_FAILURE;
-    if (!options->stageToTry.empty()) return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;
+    if (!options->stageToTry.empty())
+        return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;
     if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
     if (!options->screen.empty()) {
         try {

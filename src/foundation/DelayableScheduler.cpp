@@ -25,12 +25,8 @@ std::list<DelayableScheduler::TaskQueue::Task> DelayableScheduler::TaskQueue::Ha
     return tasks;
 }
 
-void DelayableScheduler::TaskQueue::QueueExecution() const {
-    QueueExecution(Global());
-}
-void DelayableScheduler::TaskQueue::ExecuteNow() const {
-    ExecuteNow(Global());
-}
+void DelayableScheduler::TaskQueue::QueueExecution() const { QueueExecution(Global()); }
+void DelayableScheduler::TaskQueue::ExecuteNow() const { ExecuteNow(Global()); }
 
 void DelayableScheduler::TaskQueue::QueueExecution(DelayableScheduler& scheduler) const {
     scheduler.m_masterQueue.splice(scheduler.m_masterQueue.end(), HandOver());
@@ -52,9 +48,7 @@ void DelayableScheduler::TaskQueue::ExecuteNow(DelayableScheduler& scheduler) co
 
 // --- The runner
 
-DelayableScheduler& DelayableScheduler::Global() {
-    return World::Current().Service<DelayableScheduler>();
-}
+DelayableScheduler& DelayableScheduler::Global() { return World::Current().Service<DelayableScheduler>(); }
 
 DelayableScheduler::DelayableScheduler(World& world) : m_world(world) {
     world.OnPhase(Phase::Frame, 0, [this] { Step(); });
@@ -64,9 +58,7 @@ void DelayableScheduler::Start() {
     if (m_state == State::Idle) m_state = State::Starting;
 }
 
-double DelayableScheduler::Now() const {
-    return m_world.Time().real + TheClock().RealSeconds() - m_stepBegan;
-}
+double DelayableScheduler::Now() const { return m_world.Time().real + TheClock().RealSeconds() - m_stepBegan; }
 
 void DelayableScheduler::Step() {
     if (m_state == State::Idle) return;
@@ -132,9 +124,5 @@ void DelayableScheduler::FinishFirstTask() {
     m_state = State::OnBreak;
 }
 
-Routine WaitForNextFrame() {
-    co_await NextFrame();
-}
-Routine WaitUntil(std::function<bool()> condition) {
-    co_await Until(condition);
-}
+Routine WaitForNextFrame() { co_await NextFrame(); }
+Routine WaitUntil(std::function<bool()> condition) { co_await Until(condition); }

@@ -8,9 +8,8 @@
 
 std::vector<const Type*> LimitToAttribute::ValidTypes() const {
     std::vector<const Type*> types = VorlaSystem::GetTypes();
-    std::erase_if(types, [&](const Type* type) {
-        return !type->record || !type->record().FindAttribute({}, *m_attribute);
-    });
+    std::erase_if(types,
+                  [&](const Type* type) { return !type->record || !type->record().FindAttribute({}, *m_attribute); });
     return types;
 }
 

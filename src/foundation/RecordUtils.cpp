@@ -72,8 +72,10 @@ private:
                 type = &type->element();
             }
             const std::string item = name + '[' + std::to_string(i) + ']';
-            if (type->kind == Type::Kind::Record) Records(type->record(), a, b, item + '+', depth);
-            else Values(*type, a, b, item, depth);
+            if (type->kind == Type::Kind::Record)
+                Records(type->record(), a, b, item + '+', depth);
+            else
+                Values(*type, a, b, item, depth);
         }
     }
 };

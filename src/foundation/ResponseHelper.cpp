@@ -22,9 +22,7 @@ T OrUnreadable(const std::optional<T>& read, const std::string& text) {
     return *read;
 }
 
-[[noreturn]] void RefuseKind() {
-    throw std::invalid_argument("there is no conversion between these kinds of values");
-}
+[[noreturn]] void RefuseKind() { throw std::invalid_argument("there is no conversion between these kinds of values"); }
 
 int32_t ConvertToInt(const Value& value) {
     double number = 0;
@@ -98,9 +96,7 @@ int32_t ResponseHelper::GetInt(const std::string& key, int32_t def) const {
 float ResponseHelper::GetFloat(const std::string& key, float def) const {
     return Get(key, def, "a float", ConvertToFloat);
 }
-bool ResponseHelper::GetBool(const std::string& key, bool def) const {
-    return Get(key, def, "a bool", ToBool);
-}
+bool ResponseHelper::GetBool(const std::string& key, bool def) const { return Get(key, def, "a bool", ToBool); }
 std::string ResponseHelper::GetString(const std::string& key, const std::string& def) const {
     return Get(key, def, "a string", ToText);
 }

@@ -23,17 +23,14 @@ const std::array<PhoneOperation, 2> k_load{PhoneOperation{"AdvertMediation.LoadR
 const std::array<PhoneOperation, 2> k_show{PhoneOperation{"AdvertMediation.ShowRewarded", 5},
                                            PhoneOperation{"AdvertMediation.ShowInterstitial", 5}};
 
-constexpr double k_patience = 10;      // s that a network gets for its answer
+constexpr double k_patience = 10;       // s that a network gets for its answer
 constexpr double k_bannerSeconds = 30;  // until the next one takes its place
 constexpr int k_rewardAmount = 1;
 
 const std::map<std::string, std::pair<int, const char*>, std::less<>> k_errors = {
-    {"Unspecified", {-1, "The network failed."}},
-    {"NoFill", {204, "No network has an advert now."}},
-    {"NoNetwork", {-1009, "There is no connection."}},
-    {"Timeout", {-1001, "The network gave no answer."}},
-    {"NotReady", {-24, "No advert was loaded."}},
-    {"DisplayFailed", {-4205, "The advert could not be shown."}}};
+    {"Unspecified", {-1, "The network failed."}},      {"NoFill", {204, "No network has an advert now."}},
+    {"NoNetwork", {-1009, "There is no connection."}}, {"Timeout", {-1001, "The network gave no answer."}},
+    {"NotReady", {-24, "No advert was loaded."}},      {"DisplayFailed", {-4205, "The advert could not be shown."}}};
 
 AdvertMediation::Error ErrorOf(std::string_view name) {
     auto error = k_errors.find(name);
@@ -60,9 +57,8 @@ public:
         State& state = m_units[unit];
         if (state == State::Loading) return;
         state = State::Loading;
-        const auto end = WithTimeout<Outcome>(
-            m_phone, k_patience, {.result = PhoneResult::Fail, .code = "Timeout"},
-            [=, this](const Outcome& outcome) { OnLoaded(kind, unit, outcome); });
+        const auto end = WithTimeout<Outcome>(m_phone, k_patience, {.result = PhoneResult::Fail, .code = "Timeout"},
+                                              [=, this](const Outcome& outcome) { OnLoaded(kind, unit, outcome); });
         if (!m_phone.GetWorld().Service<Device>().IsOnline())
             return m_phone.After(0.1, [end] { end({.result = PhoneResult::Fail, .code = "NoNetwork"}); });
         m_phone.Begin(k_load[static_cast<size_t>(kind)], end);

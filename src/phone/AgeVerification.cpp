@@ -76,7 +76,8 @@ private:
             Value* child = children.Find(id);
             if (!child || !child->IsMap()) return;
             ValueMap answers;
-            for (size_t i = 0; i < wanted.Size(); ++i) answers[wanted[i].AsText()] = outcome.result == PhoneResult::Succeed;
+            for (size_t i = 0; i < wanted.Size(); ++i)
+                answers[wanted[i].AsText()] = outcome.result == PhoneResult::Succeed;
             (*child->Map())["permissions"] = answers;
             m_phone.Save(k_name, children);
         });

@@ -23,9 +23,10 @@ public:
     // "fail NotFound" in the phone's script; just "fail" is a revoked one.
     void GetCredentialState(const std::string&, std::function<void(AppleCredentialState)> onAnswer) override {
         m_phone.Begin(k_getState, [onAnswer = std::move(onAnswer)](const Outcome& outcome) {
-            const auto state = outcome.result == PhoneResult::Succeed
-                                   ? AppleCredentialState::Authorized
-                                   : EnumFromName<AppleCredentialState>(outcome.code).value_or(AppleCredentialState::Revoked);
+            const auto state =
+                outcome.result == PhoneResult::Succeed
+                    ? AppleCredentialState::Authorized
+                    : EnumFromName<AppleCredentialState>(outcome.code).value_or(AppleCredentialState::Revoked);
             Phone::OnOtherThread([&] { onAnswer(state); });
         });
     }

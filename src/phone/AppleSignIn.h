@@ -12,12 +12,11 @@ ENUM(AppleCredentialState, Revoked, Authorized, NotFound)
 class AppleSignIn {
 public:
     struct Answer {
-        std::string error;  // empty is success
+        std::string error;                                     // empty is success
         std::string userId, identityToken, authorizationCode;  // the last two are secrets
     };
     virtual ~AppleSignIn() = default;
     // Answers may come on any thread.
     virtual void LogIn(std::function<void(const Answer&)> onAnswer) = 0;
-    virtual void GetCredentialState(const std::string& userId,
-                                    std::function<void(AppleCredentialState)> onAnswer) = 0;
+    virtual void GetCredentialState(const std::string& userId, std::function<void(AppleCredentialState)> onAnswer) = 0;
 };

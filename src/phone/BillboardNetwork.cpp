@@ -65,9 +65,10 @@ public:
     }
     void Tell(std::function<void(const std::string&)> Callbacks::*what, const std::string& channel,
               const std::string& poster = {}) {
-        const char* name = what == &Callbacks::impression     ? "impression"
-                           : what == &Callbacks::channelEmpty ? "empty"
-                           : what == &Callbacks::playbackStarted ? "started" : "complete";
+        const char* name = what == &Callbacks::impression        ? "impression"
+                           : what == &Callbacks::channelEmpty    ? "empty"
+                           : what == &Callbacks::playbackStarted ? "started"
+                                                                 : "complete";
         m_phone.Log("Billboards", {{name, channel}, {"poster", poster}});
         if (m_callbacks.*what) (m_callbacks.*what)(channel);
     }

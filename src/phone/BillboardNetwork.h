@@ -17,7 +17,7 @@ public:
     struct Settings {
         std::string appKey, appId;
     };
-    struct Callbacks {  // each may be none; the text is the channel
+    struct Callbacks {                                       // each may be none; the text is the channel
         std::function<void(const std::string&)> impression;  // seen for a second
         std::function<void(const std::string&)> channelEmpty;
         std::function<void(const std::string&)> playbackStarted, playbackComplete;
@@ -47,8 +47,8 @@ public:
     std::string m_channel, m_tags;  // tags: the environments it stands in, with spaces between
     bool m_isStatic = false, m_allowsImages = true, m_allowsVideos = true, m_allowsLogos = true, m_mayShrink = true;
     bool m_isInteractive = false;
-    float m_fallbackTimeout = 5;     // s without a poster until the fallback hangs
-    std::string m_fallbackMedia;     // a picture's name; none: the board keeps its own face
+    float m_fallbackTimeout = 5;  // s without a poster until the fallback hangs
+    std::string m_fallbackMedia;  // a picture's name; none: the board keeps its own face
     FIELDS_AFTER(Component, m_channel, m_tags, m_isStatic, m_allowsImages, m_allowsVideos, m_allowsLogos, m_mayShrink,
                  m_isInteractive, m_fallbackTimeout, m_fallbackMedia)
 

@@ -19,7 +19,8 @@ std::string FolderOfCampaigns() { return AssetFolder() + "/phone/campaigns/"; }
 
 ValueMap ReadCampaigns() {  // by id
     ValueMap campaigns;
-    for (const std::string& file : {FolderOfCampaigns() + "campaigns.json", TheHost().phoneFolder + "/campaigns.json"}) {
+    for (const std::string& file :
+         {FolderOfCampaigns() + "campaigns.json", TheHost().phoneFolder + "/campaigns.json"}) {
         const Value records = ParseContentJson(ReadFile(file).value_or("[]"), file);
         for (size_t i = 0; i < records.Size(); ++i) campaigns[records[i]["id"].AsText()] = records[i];
     }
@@ -78,7 +79,8 @@ PhoneServer::Response AnswerPicture(const PhoneServer::Request& request) {
 class CampaignServer {
 public:
     explicit CampaignServer(Phone& phone) {
-        phone.Server().Answer("/campaigns/v1/getCampaignsById", [&phone](const auto& request) { return Answer(phone, request); });
+        phone.Server().Answer("/campaigns/v1/getCampaignsById",
+                              [&phone](const auto& request) { return Answer(phone, request); });
         phone.Server().Answer(k_pictures, &AnswerPicture);
     }
 };

@@ -29,7 +29,7 @@ namespace {
 const PhoneOperation k_synchronise{"CloudStore.Synchronise", 0};
 const PhoneEvent k_signIn{"CloudStore.SignIn"}, k_change{"CloudStore.Change"};
 
-constexpr double k_exchangeTime = 0.05;  // s; disks take up to 40 ms, and frames don't wait for them
+constexpr double k_exchangeTime = 0.05;           // s; disks take up to 40 ms, and frames don't wait for them
 constexpr std::chrono::seconds k_longestTurn{2};  // another phone that takes longer hangs
 
 using Clock = std::chrono::steady_clock;
@@ -149,7 +149,8 @@ private:
         cloud = Read(file);
         foreign = Differences(known, cloud);
         const std::vector<std::string> own = Differences(known, wanted);
-        isRefused = std::ranges::any_of(own, [&](const std::string& key) { return std::ranges::count(foreign, key) > 0; });
+        isRefused =
+            std::ranges::any_of(own, [&](const std::string& key) { return std::ranges::count(foreign, key) > 0; });
         isDone = !isRefused;
         if (isRefused || own.empty()) return;
         ValueMap merged = cloud;
@@ -254,9 +255,8 @@ void CloudStore::FinishExchange(Clock::time_point asked, double seconds) {
     if (isHurried) FinishWriting();
     if (!m_exchange->isOver) {
         const double last = m_phone.GetWorld().Time().real;
-        return m_phone.After(0, [this, last, now = Clock::now()] {
-            FinishExchange(now, m_phone.GetWorld().Time().real - last);
-        });
+        return m_phone.After(
+            0, [this, last, now = Clock::now()] { FinishExchange(now, m_phone.GetWorld().Time().real - last); });
     }
     const auto exchange = std::exchange(m_exchange, nullptr);
     if (exchange->isRefused) {

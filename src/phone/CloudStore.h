@@ -54,7 +54,7 @@ public:
     void SetFloat(const std::string& key, float value) { m_entries[key] = value; }
     void SetString(const std::string& key, std::string value) { m_entries[key] = std::move(value); }
     void Remove(const std::string& key) { m_entries.Remove(key); }
-    ValueMap Snapshot() const;  // each with its own kind; "version" as int64
+    ValueMap Snapshot() const;                       // each with its own kind; "version" as int64
     int32_t IntInCloud(std::string_view key) const;  // as of the last exchange, whatever was set since
 
     void Synchronise(std::function<void(bool isDone)> onFinished = {});
@@ -79,6 +79,6 @@ private:
     bool m_hasSeenCloud = false, m_isOnline = false;
     int m_unanswered = 0;
     std::optional<User> m_user;
-    std::shared_ptr<Exchange> m_exchange;                // on its way
-    std::vector<std::function<void(bool)>> m_waiting;    // for the next one
+    std::shared_ptr<Exchange> m_exchange;              // on its way
+    std::vector<std::function<void(bool)>> m_waiting;  // for the next one
 };

@@ -40,8 +40,8 @@ public:
         }
     }
     void OnChoose() {
-        for (const auto& [object, isShown] : {std::pair{m_question, false}, {m_chooseButton, false},
-                                              {m_partners, true}, {m_saveButton, true}})
+        for (const auto& [object, isShown] :
+             {std::pair{m_question, false}, {m_chooseButton, false}, {m_partners, true}, {m_saveButton, true}})
             object->SetActive(isShown);
     }
     void OnSave() {

@@ -49,7 +49,8 @@ void ShowToast(Phone& phone, const PhoneOperation& operation, const std::string&
     toast.prepare = [picture, onPressed = std::move(onPressed)](PhoneWindow& window) {
         if (onPressed) window.GetObject().FindInTree("toast")->Find<PhoneKey>()->m_onClick.Add(onPressed);
         const Object* icon = window.GetObject().FindInTree("icon");
-        if (icon && !picture.empty() && Sprite::Exists(picture)) icon->Find<UIImage>()->SetSprite(Sprite::Find(picture));
+        if (icon && !picture.empty() && Sprite::Exists(picture))
+            icon->Find<UIImage>()->SetSprite(Sprite::Find(picture));
     };
     phone.Begin(operation, std::move(toast), [](const Outcome&) {});
 }

@@ -17,9 +17,9 @@ namespace {
 const PhoneOperation k_connect{"Store.Connect"}, k_buy{"Store.Buy", 0.5}, k_askParent{"Store.AskParent", 60},
     k_tell{"Store.ShowResult"};
 
-constexpr const char* k_kept = "Store";        // between runs
-constexpr double k_secondsToDeliver = 0.1;     // between the payment and the game's hearing of it
-constexpr const char* k_elsewhere = "US";      // pays who lives in a country without prices of its own
+constexpr const char* k_kept = "Store";     // between runs
+constexpr double k_secondsToDeliver = 0.1;  // between the payment and the game's hearing of it
+constexpr const char* k_elsewhere = "US";   // pays who lives in a country without prices of its own
 
 struct Price {
     std::string currency, price, text;
@@ -102,9 +102,10 @@ public:
             else if (outcome.code == "AskParent")
                 AskParent(item);
             else
-                Fail(item, outcome.result == PhoneResult::Cancel
-                               ? PurchaseFailure::UserCancelled
-                               : EnumFromName<PurchaseFailure>(outcome.code).value_or(PurchaseFailure::PaymentDeclined));
+                Fail(item,
+                     outcome.result == PhoneResult::Cancel
+                         ? PurchaseFailure::UserCancelled
+                         : EnumFromName<PurchaseFailure>(outcome.code).value_or(PurchaseFailure::PaymentDeclined));
         });
     }
 
@@ -141,10 +142,10 @@ private:
         const auto listener = m_listener.lock();
         if (!listener) return;
         if (outcome.result != PhoneResult::Succeed || !IsOnline()) {
-            listener->OnInitializeFailed(
-                EnumFromName<PurchaseFailure>(outcome.code)
-                    .value_or(IsOnline() ? PurchaseFailure::PurchasingUnavailable : PurchaseFailure::NetworkUnavailable),
-                "The phone's store can't be reached");
+            listener->OnInitializeFailed(EnumFromName<PurchaseFailure>(outcome.code)
+                                             .value_or(IsOnline() ? PurchaseFailure::PurchasingUnavailable
+                                                                  : PurchaseFailure::NetworkUnavailable),
+                                         "The phone's store can't be reached");
             return;
         }
         listener->OnInitialized(this, this);
@@ -218,8 +219,9 @@ private:
     static std::string ReceiptOf(const Order& order) {
         const std::string data = ToJson(ValueMap{{"orderId", order.id}, {"productId", order.product}});
         const std::string payload = ToJson(ValueMap{{"json", data}, {"signature", "signed:" + order.id}});
-        return ToJson(ValueMap{
-            {"Store", TheHost().isAndroid ? "GooglePlay" : "AppleAppStore"}, {"TransactionID", order.id}, {"Payload", payload}});
+        return ToJson(ValueMap{{"Store", TheHost().isAndroid ? "GooglePlay" : "AppleAppStore"},
+                               {"TransactionID", order.id},
+                               {"Payload", payload}});
     }
 
     StoreItem ItemOf(const std::string& productId) const {

@@ -24,7 +24,7 @@ struct StoreItem {
     std::string id;
     std::optional<Words> words;  // none: the store doesn't know it
     bool isAvailable = false, isOwned = false;
-    bool isAwaitingPayment = false;  // ordered, but a parent hasn't answered yet
+    bool isAwaitingPayment = false;      // ordered, but a parent hasn't answered yet
     std::string transactionId, receipt;  // of the purchase, if there is one; the receipt is a JSON text
 };
 
@@ -53,7 +53,7 @@ class PurchaseExtensions {
 public:
     using OnDeferred = std::function<void(const std::string& productId)>;
     virtual ~PurchaseExtensions() = default;
-    virtual bool IsDeferred(const StoreItem& item) const = 0;       // Android: bought, but not paid yet
+    virtual bool IsDeferred(const StoreItem& item) const = 0;        // Android: bought, but not paid yet
     virtual void SetAppleDeferredListener(OnDeferred listener) = 0;  // the other one
 };
 

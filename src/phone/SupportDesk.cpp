@@ -52,7 +52,8 @@ private:
         wish.mayWrite = !contact || contact->AsText() != "no";
         wish.answers = std::exchange(m_answers, "");
         const auto tellWhoWrites = [this, configuration] {
-            Log({{"breadcrumbs", ValueList(m_breadcrumbs.begin(), m_breadcrumbs.end())}, {"configuration", configuration}});
+            Log({{"breadcrumbs", ValueList(m_breadcrumbs.begin(), m_breadcrumbs.end())},
+                 {"configuration", configuration}});
         };
         if (wish.page != Page::Conversation)
             wish.onWrite = tellWhoWrites;

@@ -29,10 +29,10 @@ public:
     MEMBER_ENUM(Page, Topics, Section, Article, Conversation)
     struct Wish {
         Page page = Page::Topics;
-        std::string id = {};           // of the section or article
-        std::string prefill = {};      // what the player is about to write
-        bool mayWrite = true;          // children don't
-        std::string answers = {};      // from the desk, not read yet
+        std::string id = {};                 // of the section or article
+        std::string prefill = {};            // what the player is about to write
+        bool mayWrite = true;                // children don't
+        std::string answers = {};            // from the desk, not read yet
         std::function<void()> onWrite = {};  // when he goes on from an article to a conversation
     };
     virtual void Show(const Wish& wish) = 0;

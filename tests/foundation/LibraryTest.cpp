@@ -62,8 +62,8 @@ TEST(NumberUtilsTest, MakesANumberOfAnything) {
 
 TEST(ListUtilsTest, GivesEveryOrderOnceOrAnyAtAll) {
     using Row = std::vector<int>;
-    EXPECT_THAT(ListUtils::GetPermutations(Row{1, 2, 3}), ElementsAre(Row{1, 2, 3}, Row{1, 3, 2}, Row{2, 1, 3},
-                                                                      Row{2, 3, 1}, Row{3, 2, 1}, Row{3, 1, 2}));
+    EXPECT_THAT(ListUtils::GetPermutations(Row{1, 2, 3}),
+                ElementsAre(Row{1, 2, 3}, Row{1, 3, 2}, Row{2, 1, 3}, Row{2, 3, 1}, Row{3, 2, 1}, Row{3, 1, 2}));
     EXPECT_THAT(ListUtils::GetPermutations(Row{}), IsEmpty());
     Row list{1, 2, 3};
     EXPECT_THAT(ListUtils::Shuffle(list), UnorderedElementsAre(1, 2, 3));

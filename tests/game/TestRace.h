@@ -34,7 +34,8 @@ public:
             <object name="Game">
               <Game enabled="false" coinValues="5 10 20"/> <Player/> <Currency/> <TruckLibrary/> <SetLibrary/>
               <ReplayManager/> <QuestManager/> <MultiplayerManager/> <CustomisationManager/> <AchievementManager/>
-            </object>)", "TestRace.xml");
+            </object>)",
+                                        "TestRace.xml");
         m_world.KeepAcrossScenes(Clone(*game));
         Game::TruckLibrary()->Init();
         Game::SetLibrary()->Init();

@@ -101,7 +101,8 @@ void KillDuring(int microseconds, const F& round) {
     }
     char sign;
     ssize_t count;
-    while ((count = read(done[0], &sign, 1)) < 0 && errno == EINTR) {}
+    while ((count = read(done[0], &sign, 1)) < 0 && errno == EINTR) {
+    }
     EXPECT_EQ(count, 1);
     usleep(static_cast<useconds_t>(microseconds));
     kill(child, SIGKILL);

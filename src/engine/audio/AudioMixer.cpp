@@ -13,9 +13,7 @@ constexpr float k_headroom = -5;
 constexpr AudioGroup k_parents[] = {AudioGroup::Master, AudioGroup::Master, AudioGroup::Master, AudioGroup::Sfx,
                                     AudioGroup::Sfx};
 
-float GainOf(float decibels) {
-    return decibels <= AudioMixer::k_silence ? 0 : std::pow(10.0f, decibels / 20);
-}
+float GainOf(float decibels) { return decibels <= AudioMixer::k_silence ? 0 : std::pow(10.0f, decibels / 20); }
 
 // OpenAL's filter is a shelf around 5 kHz that falls by 12 dB an octave: the
 // deeper it goes, the lower it begins. Below 900 Hz it can't reach.
@@ -39,12 +37,9 @@ const AudioMixer::Levels& AudioMixer::LevelsOf(AudioSnapshot snapshot) {
     static const Levels menu{{{k_headroom}, {}, {}, {-12, 1200}, {}}};            // the race goes on behind a door
     static const Levels airTime{{{k_headroom}, {-3, 2500}, {}, {-2, 1500}, {}}};  // ears full of wind
     switch (snapshot) {
-        case AudioSnapshot::Menu:
-            return menu;
-        case AudioSnapshot::AirTime:
-            return airTime;
-        default:
-            return inGame;
+        case AudioSnapshot::Menu: return menu;
+        case AudioSnapshot::AirTime: return airTime;
+        default: return inGame;
     }
 }
 

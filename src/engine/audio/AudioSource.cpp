@@ -82,9 +82,7 @@ void AudioSource::Stop() {
     m_oneShots.clear();
 }
 
-bool AudioSource::IsPlaying() const {
-    return m_delay >= 0 || (m_main.clip && !m_main.isPaused) || !m_oneShots.empty();
-}
+bool AudioSource::IsPlaying() const { return m_delay >= 0 || (m_main.clip && !m_main.isPaused) || !m_oneShots.empty(); }
 
 void AudioSource::SetClip(std::shared_ptr<AudioClip> clip) {
     if (clip == m_clip) return;
@@ -92,9 +90,7 @@ void AudioSource::SetClip(std::shared_ptr<AudioClip> clip) {
     m_clip = std::move(clip);
 }
 
-void AudioSource::SetVolume(float volume) {
-    m_volume = std::clamp(volume, 0.0f, 1.0f);
-}
+void AudioSource::SetVolume(float volume) { m_volume = std::clamp(volume, 0.0f, 1.0f); }
 
 void AudioSource::SetLooping(bool isLooping) {
     m_loop = m_main.isLooping = isLooping;
@@ -197,14 +193,8 @@ void AudioSource::Update(double realSeconds) {
     std::erase_if(m_oneShots, [](const Voice& voice) { return !voice.clip; });
 }
 
-void AudioListener::OnEnable() {
-    GetWorld().Service<Audio>().m_listeners.push_back(this);
-}
+void AudioListener::OnEnable() { GetWorld().Service<Audio>().m_listeners.push_back(this); }
 
-void AudioListener::OnDisable() {
-    std::erase(GetWorld().Service<Audio>().m_listeners, this);
-}
+void AudioListener::OnDisable() { std::erase(GetWorld().Service<Audio>().m_listeners, this); }
 
-void AudioListener::OnPause(bool isPaused) {
-    GetWorld().Service<Audio>().SetAsleep(isPaused);
-}
+void AudioListener::OnPause(bool isPaused) { GetWorld().Service<Audio>().SetAsleep(isPaused); }

@@ -30,8 +30,8 @@ int AudioStream::Read() {
     const int channels = m_clip->IsStereo() ? 2 : 1;
     int frames = 0;
     for (bool hasJustBegun = false; frames < k_pieceFrames;) {
-        const int more = stb_vorbis_get_samples_short_interleaved(m_file, channels, m_samples.data() + frames * channels,
-                                                                  (k_pieceFrames - frames) * channels);
+        const int more = stb_vorbis_get_samples_short_interleaved(
+            m_file, channels, m_samples.data() + frames * channels, (k_pieceFrames - frames) * channels);
         frames += more;
         if (more > 0) {
             hasJustBegun = false;

@@ -42,9 +42,7 @@ AudioRenderer::~AudioRenderer() {
     alcCloseDevice(m_device);
 }
 
-void AudioRenderer::Render(float* samples, int frames) {
-    alcRenderSamplesSOFT(m_device, samples, frames);
-}
+void AudioRenderer::Render(float* samples, int frames) { alcRenderSamplesSOFT(m_device, samples, frames); }
 
 bool AudioRenderer::OpenCard() {
     CloseCard();
@@ -78,14 +76,10 @@ void AudioRenderer::CloseCard() {
     m_card = 0;
 }
 
-bool AudioRenderer::HasLostCard() const {
-    return m_card && SDL_GetAudioDeviceStatus(m_card) == SDL_AUDIO_STOPPED;
-}
+bool AudioRenderer::HasLostCard() const { return m_card && SDL_GetAudioDeviceStatus(m_card) == SDL_AUDIO_STOPPED; }
 
 void AudioRenderer::PauseCard(bool isPaused) {
     if (m_card) SDL_PauseAudioDevice(m_card, isPaused);
 }
 
-int AudioRenderer::CountCards() const {
-    return SDL_WasInit(SDL_INIT_AUDIO) ? SDL_GetNumAudioDevices(0) : 0;
-}
+int AudioRenderer::CountCards() const { return SDL_WasInit(SDL_INIT_AUDIO) ? SDL_GetNumAudioDevices(0) : 0; }

@@ -11,8 +11,8 @@
 #include <deque>
 #include <filesystem>
 #include <mutex>
-#include <thread>
 #include <sstream>
+#include <thread>
 
 #include "engine/base/Guard.h"
 
@@ -142,8 +142,8 @@ bool WriteTogether(const std::string& mark, const std::vector<NewFile>& files) {
     std::string lines;
     std::vector<Replacement> replacements;
     for (const NewFile& file : files) {
-        const Replacement& made = replacements.emplace_back(
-            file.path, file.beside.empty() ? file.path + ".next" : file.beside, file.old);
+        const Replacement& made =
+            replacements.emplace_back(file.path, file.beside.empty() ? file.path + ".next" : file.beside, file.old);
         if (!WriteFile(made.beside, file.content, file.access)) return false;
         lines += made.path + "\n" + made.beside + "\n" + made.old + "\n";
     }

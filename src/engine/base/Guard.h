@@ -12,8 +12,10 @@
 template <class Where, class F>
 bool Guarded(const Where& where, const Tracked* context, F&& call) {
     const auto place = [&]() -> std::string {
-        if constexpr (std::invocable<Where>) return where();
-        else return std::string(where);
+        if constexpr (std::invocable<Where>)
+            return where();
+        else
+            return std::string(where);
     };
     try {
         call();

@@ -142,8 +142,9 @@ private:
             else
                 path += (path.empty() ? "" : ".") + level.key;
         }
-        const bool isAround = m_wanted->starts_with(path) &&
-                              (path.size() == m_wanted->size() || (*m_wanted)[path.size()] == '.' || (*m_wanted)[path.size()] == '[');
+        const bool isAround =
+            m_wanted->starts_with(path) &&
+            (path.size() == m_wanted->size() || (*m_wanted)[path.size()] == '.' || (*m_wanted)[path.size()] == '[');
         if (isAround) m_wantedLine = m_place.Line();
     }
 

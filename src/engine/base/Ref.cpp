@@ -40,9 +40,7 @@ Tracked::~Tracked() {
     TheSlots().free.push_back(m_handle.slot);
 }
 
-bool Tracked::IsAlive(Handle handle) {
-    return handle.slot != 0 && g_generations[handle.slot] == handle.generation;
-}
+bool Tracked::IsAlive(Handle handle) { return handle.slot != 0 && g_generations[handle.slot] == handle.generation; }
 
 void Tracked::Forget() {
     if (!IsGone()) ++TheSlots().generations[m_handle.slot];

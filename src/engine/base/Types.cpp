@@ -87,10 +87,12 @@ void RecordFiller::AddMarks(std::initializer_list<FieldMark> marks) {
 
 void RecordFiller::AddAttributes(std::vector<Attribute> attributes) {
     m_record.attributes = std::move(attributes);
-    assert(std::ranges::all_of(m_record.attributes, [&](const Attribute& attribute) {
-        const std::string& member = attribute.member;
-        return member.empty() || m_record.FindField(member) || m_record.FindProperty(member);
-    }) && "ATTRIBUTES names a member that isn't in the table");
+    assert(std::ranges::all_of(m_record.attributes,
+                               [&](const Attribute& attribute) {
+                                   const std::string& member = attribute.member;
+                                   return member.empty() || m_record.FindField(member) || m_record.FindProperty(member);
+                               }) &&
+           "ATTRIBUTES names a member that isn't in the table");
 }
 
 const Field* RecordType::FindField(std::string_view wanted) const {
@@ -189,7 +191,8 @@ void WriteValue(const Type& type, void* at, const Value& value) {
             return;
         case Type::Kind::Ref:
             if (!value.IsNone() && value.GetKind() != Value::Kind::Object) Refuse("an object", value);
-            if (!type.point(at, value.AsObject<Tracked>())) throw TypeError("expected an object that fits a " + type.name);
+            if (!type.point(at, value.AsObject<Tracked>()))
+                throw TypeError("expected an object that fits a " + type.name);
             return;
         case Type::Kind::Record: {
             if (value.IsNone()) return;

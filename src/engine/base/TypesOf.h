@@ -225,10 +225,10 @@ const Type& TypeOf() {
 }
 
 // Made once in Types.cpp instead of in every file that has a record.
-#define EACH_COMMON_TYPE(M)                                                                             \
-    M(bool)                                                                                             \
-    M(int32_t)                                                                                          \
-    M(int64_t) M(float) M(double) M(std::string) M(Value) M(std::vector<float>) M(std::vector<int32_t>) \
-        M(std::vector<std::string>)
+#define EACH_COMMON_TYPE(M) \
+    M(bool)                 \
+    M(int32_t)              \
+    M(int64_t)              \
+    M(float) M(double) M(std::string) M(Value) M(std::vector<float>) M(std::vector<int32_t>) M(std::vector<std::string>)
 #define MADE_ELSEWHERE(...) extern template const Type& TypeOf<__VA_ARGS__>();
 EACH_COMMON_TYPE(MADE_ELSEWHERE)

@@ -49,7 +49,8 @@ ValueMap WriteKnown(const Type& type, void* at, const Value& value) {
             continue;
         }
         Within(key, [&] {
-            if (ValueMap inside = WriteKnown(*itsType, place, entry); !inside.IsEmpty()) unknown[key] = std::move(inside);
+            if (ValueMap inside = WriteKnown(*itsType, place, entry); !inside.IsEmpty())
+                unknown[key] = std::move(inside);
         });
     }
     return unknown;

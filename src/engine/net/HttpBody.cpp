@@ -4,9 +4,7 @@
 #include "engine/base/Json.h"
 #include "engine/net/Http.h"
 
-HttpBody JsonBody(const Value& value) {
-    return {"application/json", ToJson(value)};
-}
+HttpBody JsonBody(const Value& value) { return {"application/json", ToJson(value)}; }
 
 HttpBody FormBody(const OrderedMap<std::string, std::string>& fields) {
     HttpBody body{"application/x-www-form-urlencoded", {}};

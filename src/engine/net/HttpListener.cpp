@@ -147,9 +147,7 @@ private:
 
 HttpListener::HttpListener(Handler handler, size_t threads) : m_handler(std::move(handler)), m_threads(threads) {}
 
-HttpListener::~HttpListener() {
-    Stop();
-}
+HttpListener::~HttpListener() { Stop(); }
 
 bool HttpListener::Start(int port) {
     Stop();
@@ -182,10 +180,13 @@ bool HttpListener::Start(int port) {
             body.append(data, size);
             return true;
         });
-        if (isRead) answer(request, response, std::move(body));
-        else response.status = 413;
+        if (isRead)
+            answer(request, response, std::move(body));
+        else
+            response.status = 413;
     };
-    http.Get(".*", [answer](const httplib::Request& request, httplib::Response& response) { answer(request, response, {}); });
+    http.Get(".*",
+             [answer](const httplib::Request& request, httplib::Response& response) { answer(request, response, {}); });
     http.Post(".*", readAndAnswer);
     http.Put(".*", readAndAnswer);
     http.Delete(".*", readAndAnswer);

@@ -24,7 +24,9 @@ Vec2 Turn(Vec2 v, float degrees) {
 }
 
 b2BodyType TypeOf(Body::Kind kind) {
-    return kind == Body::Kind::Dynamic ? b2_dynamicBody : kind == Body::Kind::Kinematic ? b2_kinematicBody : b2_staticBody;
+    return kind == Body::Kind::Dynamic     ? b2_dynamicBody
+           : kind == Body::Kind::Kinematic ? b2_kinematicBody
+                                           : b2_staticBody;
 }
 
 }  // namespace
@@ -88,7 +90,8 @@ void Body::CheckFields() const {
     if (m_inertia && (!IsNumber(*m_inertia) || *m_inertia <= 0)) throw TypeError("needs an inertia above 0");
     if (m_centreOfMass && !IsNumber(*m_centreOfMass)) throw TypeError("has a centre of mass that is no number");
     if (!(m_drag >= 0) || !(m_angularDrag >= 0)) throw TypeError("can't have a drag below 0");
-    if (!IsNumber(m_drag) || !IsNumber(m_angularDrag) || !IsNumber(m_gravityScale)) throw TypeError("has a value that is no number");
+    if (!IsNumber(m_drag) || !IsNumber(m_angularDrag) || !IsNumber(m_gravityScale))
+        throw TypeError("has a value that is no number");
 }
 
 // --- Pose
@@ -162,8 +165,10 @@ void Body::OnMoved() {
         return;
     }
     Pose pose = Simulated();
-    if (isOwnMove) pose = {m_shown.position, NearestTurn(m_shown.angle, pose.angle)};
-    else pose = {m_shown.position + Turn(pose.position - was.position, turn), pose.angle + turn};
+    if (isOwnMove)
+        pose = {m_shown.position, NearestTurn(m_shown.angle, pose.angle)};
+    else
+        pose = {m_shown.position + Turn(pose.position - was.position, turn), pose.angle + turn};
     MoveTo(pose);
     m_poseBefore = pose;
 }
@@ -256,7 +261,8 @@ void Body::SetKind(Kind kind) {
 
 void Body::SetMass(float kilograms) {
     if (!IsNumber(kilograms) || kilograms <= 0) {
-        LogWarning("'" + GetObject().Path() + "' can't weigh " + std::to_string(kilograms) + " kg; it keeps its mass", this);
+        LogWarning("'" + GetObject().Path() + "' can't weigh " + std::to_string(kilograms) + " kg; it keeps its mass",
+                   this);
         return;
     }
     m_mass = kilograms;

@@ -52,7 +52,7 @@ public:
     void SetKinematic(bool isKinematic) { SetKind(isKinematic ? Kind::Kinematic : Kind::Dynamic); }
     float Mass() const { return m_mass; }  // whatever its kind
     void SetMass(float kilograms);
-    Vec2 CentreOfMass() const;       // in its own frame
+    Vec2 CentreOfMass() const;  // in its own frame
     Vec2 WorldCentreOfMass() const { return PointToWorld(CentreOfMass()); }
     void SetCentreOfMass(std::optional<Vec2> centre);  // none: the middle of its colliders
     float GravityScale() const { return m_gravityScale; }
@@ -92,7 +92,7 @@ private:
     void MoveTo(const Pose& pose);  // the simulated one only
     void Show(const Pose& pose);    // the object only
     void Remember();                // where the object is now
-    void Weigh();  // after anything that made the solver forget our masses
+    void Weigh();                   // after anything that made the solver forget our masses
     void TakeColliders();
 
     Kind m_kind = Kind::Dynamic;
@@ -111,11 +111,11 @@ private:
     std::vector<Collider*> m_colliders;
     Vec2 m_velocityBefore{0};  // the last step
     Pose m_poseBefore;
-    Pose m_shown;               // the object's, as last written or seen
-    Vec3 m_shownLocally{0};     // its own part of that, to tell its moves from its parent's
+    Pose m_shown;            // the object's, as last written or seen
+    Vec3 m_shownLocally{0};  // its own part of that, to tell its moves from its parent's
     Quat m_turnedLocally{1, 0, 0, 0};
-    float m_depth = 0;          // z
-    Quat m_tilt{1, 0, 0, 0};    // what its rotation has beside the angle
+    float m_depth = 0;            // z
+    Quat m_tilt{1, 0, 0, 0};      // what its rotation has beside the angle
     bool m_isShownStale = false;  // a parent's new pose dragged the object along
 
 public:

@@ -42,7 +42,8 @@ void Body3D::OnStep() {
     const Vec3 centre = object.PointToWorld(m_centreOfMass) + step * m_velocity;
     const Vec3 arm = object.Position() - object.PointToWorld(m_centreOfMass);
     Quat turn(1, 0, 0, 0);
-    if (const float angle = glm::length(m_spin) * k_radians * step; angle > 0) turn = glm::angleAxis(angle, glm::normalize(m_spin));
+    if (const float angle = glm::length(m_spin) * k_radians * step; angle > 0)
+        turn = glm::angleAxis(angle, glm::normalize(m_spin));
     object.SetPose(centre + Rotate(turn, arm), glm::normalize(turn * rotation));
 }
 

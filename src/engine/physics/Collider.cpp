@@ -17,7 +17,8 @@ std::shared_ptr<PhysicsMaterial> ResourceKind<PhysicsMaterial>::Load(const std::
     auto material = std::make_shared<PhysicsMaterial>();
     ReadContentJson(TypeOf<PhysicsMaterial>(), material.get(), ReadText(file), file);
     if (!IsNumber(material->m_friction) || material->m_friction < 0) throw TypeError("needs a friction of 0 or more");
-    if (!IsNumber(material->m_bounciness) || material->m_bounciness < 0) throw TypeError("needs a bounciness of 0 or more");
+    if (!IsNumber(material->m_bounciness) || material->m_bounciness < 0)
+        throw TypeError("needs a bounciness of 0 or more");
     return material;
 }
 
@@ -271,8 +272,10 @@ void Collider::SetReportsUnmovable(bool reports) {
     if (m_reportsUnmovable == reports) return;
     m_reportsUnmovable = reports;
     if (!m_physics || !IsRunning()) return;
-    if (reports) m_physics->searchers.push_back(this);
-    else std::erase(m_physics->searchers, this);
+    if (reports)
+        m_physics->searchers.push_back(this);
+    else
+        std::erase(m_physics->searchers, this);
 }
 
 void Collider::SetMaterial(std::shared_ptr<PhysicsMaterial> material) {
@@ -401,5 +404,6 @@ void EdgeCollider::AddShapes(ColliderShapes& to) const {
 void EdgeCollider::CheckFields() const {
     Collider::CheckFields();
     if (m_points.size() < 2) throw TypeError("needs two points or more");
-    if (!std::ranges::all_of(m_points, [](Vec2 point) { return IsNumber(point); })) throw TypeError("has a point that is no number");
+    if (!std::ranges::all_of(m_points, [](Vec2 point) { return IsNumber(point); }))
+        throw TypeError("has a point that is no number");
 }

@@ -44,7 +44,7 @@ public:
     Collider();
     ~Collider() override;
 
-    Body* GetBody() const;  // null for ground
+    Body* GetBody() const;    // null for ground
     Bounds2D Bounds() const;  // in the world
     Vec2 Offset() const { return m_offset; }
     void SetOffset(Vec2 offset);

@@ -117,8 +117,10 @@ Sunk FindSunk(const Vec2* outline, size_t count, float surface) {
         if (a.y < surface) add(a);
         if ((a.y < surface) != (b.y < surface)) add(a + (surface - a.y) / (b.y - a.y) * (b - a));
     }
-    if (sunk.area > 1e-4f) sunk.middle /= sunk.area;
-    else sunk = {};
+    if (sunk.area > 1e-4f)
+        sunk.middle /= sunk.area;
+    else
+        sunk = {};
     return sunk;
 }
 

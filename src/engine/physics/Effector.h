@@ -28,7 +28,7 @@ public:
     void OnDisable() override;
 
 protected:
-    virtual bool IsIdle() const = 0;  // pushes nothing as it is set now
+    virtual bool IsIdle() const = 0;                                           // pushes nothing as it is set now
     virtual void Push(Body& body, const std::vector<Collider*>& touched) = 0;  // its colliders in the area
     static const ColliderShapes& ShapesOf(const Collider& collider);
     PhysicsWorld* m_physics = nullptr;

@@ -64,7 +64,8 @@ Spring SpringOf(float mass, float frequency, float dampingRatio) {
 bool IsLoose(const Body& body) { return body.GetKind() == Body::Kind::Dynamic; }
 bool IsUsable(float value) { return IsNumber(value) && value >= 0; }
 void CheckMotor(const JointMotor& motor) {
-    if (!IsNumber(motor.m_speed) || !IsUsable(motor.m_maxTorque)) throw TypeError("needs a motor with a speed and a torque of 0 or more");
+    if (!IsNumber(motor.m_speed) || !IsUsable(motor.m_maxTorque))
+        throw TypeError("needs a motor with a speed and a torque of 0 or more");
 }
 
 }  // namespace
@@ -146,7 +147,8 @@ Vec2 Joint::ReactionForce() const { return m_joint ? FromB2(m_joint->GetReaction
 
 void Joint::CheckFields() const {
     if (IsEnabled() && !m_connected) throw TypeError("is tied to nothing: it needs 'connected'");
-    if (!IsNumber(m_anchor) || !IsNumber(m_connectedAnchor.value_or(Vec2(0)))) throw TypeError("has an anchor that is no number");
+    if (!IsNumber(m_anchor) || !IsNumber(m_connectedAnchor.value_or(Vec2(0))))
+        throw TypeError("has an anchor that is no number");
 }
 
 // --- Wheel
@@ -175,7 +177,8 @@ void WheelJoint::Update(Body& own, Body&) {
 }
 
 void WheelJoint::SetSuspension(const Suspension& suspension) {
-    if (!IsUsable(suspension.m_frequency) || !IsUsable(suspension.m_dampingRatio) || !IsNumber(suspension.m_angle)) return;
+    if (!IsUsable(suspension.m_frequency) || !IsUsable(suspension.m_dampingRatio) || !IsNumber(suspension.m_angle))
+        return;
     m_suspension = suspension;
 }
 
@@ -190,7 +193,8 @@ float WheelJoint::Translation() const {
 
 void WheelJoint::CheckFields() const {
     Joint::CheckFields();
-    if (!IsUsable(m_suspension.m_frequency) || !IsUsable(m_suspension.m_dampingRatio)) throw TypeError("needs a suspension of 0 or more");
+    if (!IsUsable(m_suspension.m_frequency) || !IsUsable(m_suspension.m_dampingRatio))
+        throw TypeError("needs a suspension of 0 or more");
     CheckMotor(m_motor);
 }
 

@@ -17,7 +17,7 @@ public:
     void SetConnected(Body* body);
     Vec2 Anchor() const { return m_anchor; }  // in the own body's frame
     void SetAnchor(Vec2 anchor);
-    Vec2 ConnectedAnchor() const;  // in the connected body's frame
+    Vec2 ConnectedAnchor() const;          // in the connected body's frame
     void SetConnectedAnchor(Vec2 anchor);  // both may move every step
 
     // Newtons over the last step; 0 for a joint that was just enabled.

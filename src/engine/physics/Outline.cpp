@@ -52,9 +52,8 @@ std::vector<std::vector<Vec2>> CutEars(std::vector<Vec2> points) {
         for (size_t i = 0; i < count && ear == count; ++i) {
             const Vec2 a = points[(i + count - 1) % count], b = points[i], c = points[(i + 1) % count];
             if (Turn(a, b, c) <= 0) continue;
-            const bool isFree = std::ranges::none_of(points, [&](Vec2 p) {
-                return p != a && p != b && p != c && IsInTriangle(p, a, b, c);
-            });
+            const bool isFree = std::ranges::none_of(
+                points, [&](Vec2 p) { return p != a && p != b && p != c && IsInTriangle(p, a, b, c); });
             if (isFree) ear = i;
         }
         if (ear == count) {  // only straight corners left

@@ -24,7 +24,8 @@ void Collide(b2Manifold& manifold, const b2Shape& a, const b2Transform& atA, con
     const auto& polygonB = static_cast<const b2PolygonShape&>(b);
     const bool isRound = b.GetType() == b2Shape::e_circle;
     switch (a.GetType()) {
-        case b2Shape::e_circle: return b2CollideCircles(&manifold, &static_cast<const b2CircleShape&>(a), atA, &circleB, atB);
+        case b2Shape::e_circle:
+            return b2CollideCircles(&manifold, &static_cast<const b2CircleShape&>(a), atA, &circleB, atB);
         case b2Shape::e_edge: {
             const auto& edge = static_cast<const b2EdgeShape&>(a);
             return isRound ? b2CollideEdgeAndCircle(&manifold, &edge, atA, &circleB, atB)

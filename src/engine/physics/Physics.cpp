@@ -9,9 +9,7 @@
 #include "engine/physics/inside/Overlap.h"
 #include "engine/physics/inside/PhysicsWorld.h"
 
-float FlatAngle(const Quat& rotation) {
-    return NearestTurn(2 * std::atan2(rotation.z, rotation.w) * k_degrees, 0);
-}
+float FlatAngle(const Quat& rotation) { return NearestTurn(2 * std::atan2(rotation.z, rotation.w) * k_degrees, 0); }
 
 Quat AboutZ(float degrees) {
     const float half = 0.5f * degrees * k_radians;
@@ -122,7 +120,9 @@ bool PhysicsWorld::ShouldCollide(b2Fixture* a, b2Fixture* b) {
     return meets[static_cast<size_t>(layer)] & LayerBit(ColliderOf(b)->GetObject().Layer());
 }
 
-void PhysicsWorld::SayGoodbye(b2Joint* joint) { reinterpret_cast<Joint*>(joint->GetUserData().pointer)->m_joint = nullptr; }
+void PhysicsWorld::SayGoodbye(b2Joint* joint) {
+    reinterpret_cast<Joint*>(joint->GetUserData().pointer)->m_joint = nullptr;
+}
 
 // --- Reports
 
@@ -214,8 +214,7 @@ void PhysicsWorld::Report() {
             Deliver(*touch.b, *touch.a, nullptr);
             continue;
         }
-        const Vec2 velocity =
-            (bodyB ? bodyB->m_velocityBefore : Vec2(0)) - (bodyA ? bodyA->m_velocityBefore : Vec2(0));
+        const Vec2 velocity = (bodyB ? bodyB->m_velocityBefore : Vec2(0)) - (bodyA ? bodyA->m_velocityBefore : Vec2(0));
         const Contact forA{*touch.a, *touch.b, bodyB, touch.point, -touch.normal, velocity};
         const Contact forB{*touch.b, *touch.a, bodyA, touch.point, touch.normal, -velocity};
         Deliver(*touch.a, *touch.b, &forA);
@@ -240,8 +239,10 @@ void PhysicsWorld::Deliver(Collider& own, Collider& other, const Contact* contac
         if (!receiver || !receiver->IsRunning()) continue;
         if (own.IsGone() || !own.IsRunning() || other.IsGone() || !other.IsRunning()) return;
         Guarded(contact ? "OnContact" : "OnTrigger", receiver.Get(), [&] {
-            if (contact) receiver->OnContact(*contact);
-            else receiver->OnTrigger({own, other});
+            if (contact)
+                receiver->OnContact(*contact);
+            else
+                receiver->OnTrigger({own, other});
         });
     }
 }

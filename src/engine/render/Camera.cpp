@@ -1,11 +1,10 @@
 #include "engine/render/Camera.h"
 
+#include <algorithm>
+#include <cmath>
 #include <glm/gtc/matrix_inverse.hpp>
 #include <glm/gtc/matrix_transform.hpp>
 #include <glm/gtc/quaternion.hpp>
-
-#include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "engine/render/Gfx.h"
@@ -31,7 +30,8 @@ float Camera::Aspect() const {
 
 Mat4 Camera::ToCamera() const {
     if (m_toCamera) return *m_toCamera;
-    const Mat4 toLocal = glm::mat4_cast(glm::conjugate(GetObject().Rotation())) * glm::translate(Mat4(1), -GetObject().Position());
+    const Mat4 toLocal =
+        glm::mat4_cast(glm::conjugate(GetObject().Rotation())) * glm::translate(Mat4(1), -GetObject().Position());
     // The world is left-handed and looks along +z, projections are OpenGL's and look along -z.
     return glm::scale(Mat4(1), Vec3(1, 1, -1)) * toLocal;
 }
@@ -60,7 +60,8 @@ Vec3 Camera::WorldToScreen(Vec3 world) const {
 
 Vec3 Camera::ScreenToWorld(Vec3 screen) const {
     const Mat4 projection = Projection();
-    const Vec2 ndc(2 * screen.x / static_cast<float>(PixelWidth()) - 1, 2 * screen.y / static_cast<float>(PixelHeight()) - 1);
+    const Vec2 ndc(2 * screen.x / static_cast<float>(PixelWidth()) - 1,
+                   2 * screen.y / static_cast<float>(PixelHeight()) - 1);
     // Undoing x and y alone keeps the wanted depth, whatever the near and far planes are.
     const float z = -screen.z;
     const float w = projection[2][3] * z + projection[3][3];

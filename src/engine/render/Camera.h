@@ -18,7 +18,7 @@ ENUM(CameraClear, Sky, Colour, Depth, None)
 // Components on a camera's object take part in its drawing by implementing this.
 struct CameraHooks {
     virtual ~CameraHooks() = default;
-    virtual void OnPreCull() {}     // before anything is chosen; may draw into the camera's target
+    virtual void OnPreCull() {}  // before anything is chosen; may draw into the camera's target
     virtual void OnPostRender() {}
     // Image effect: draws `from` into `to` and returns true; false when it has nothing to do.
     virtual bool HasEffect() const { return false; }
@@ -34,11 +34,11 @@ public:
     CameraClear m_clear = CameraClear::Sky;
     Colour m_background{0, 0, 0, 0};
     bool m_isOrthographic = false;
-    float m_fieldOfView = 60;    // vertical, degrees
+    float m_fieldOfView = 60;      // vertical, degrees
     float m_orthographicSize = 5;  // half the height, metres
     float m_near = 0.3f, m_far = 1000;
-    float m_aspect = 0;                // width / height; 0: that of the picture
-    Vec4 m_viewport{0, 0, 1, 1};       // x, y, width, height as parts of the target
+    float m_aspect = 0;                 // width / height; 0: that of the picture
+    Vec4 m_viewport{0, 0, 1, 1};        // x, y, width, height as parts of the target
     std::shared_ptr<Texture> m_target;  // null: the screen
     std::shared_ptr<Material> m_sky;    // null: that of the world
     bool m_isResting = false;           // its target keeps what it shows
@@ -57,7 +57,7 @@ public:
     Vec3 WorldToScreen(Vec3 world) const;
     Vec3 WorldToViewport(Vec3 world) const;
     Vec3 ScreenToWorld(Vec3 screen) const;
-    bool Sees(Vec3 world) const;  // strictly inside the picture and in front
+    bool Sees(Vec3 world) const;                  // strictly inside the picture and in front
     Vec3 Velocity() const { return m_velocity; }  // m/s over the last frame
 
     void CopySettings(const Camera& other);  // everything above; the pose too
@@ -68,7 +68,7 @@ public:
     // knows. Vertex stages stay, so whatever bends there bends here too.
     void RenderReplaced(const std::shared_ptr<Shader>& shader);
 
-    static Camera* Main();                    // the first running one tagged "MainCamera", else none
+    static Camera* Main();                     // the first running one tagged "MainCamera", else none
     static const std::vector<Camera*>& All();  // running ones, by depth
 
     static constexpr int k_lateOrder = 1000000;  // after whatever moves it

@@ -4,8 +4,8 @@
 #include <limits>
 #include <vector>
 
-#include "engine/render/inside/Device.h"
 #include "engine/render/Material.h"
+#include "engine/render/inside/Device.h"
 
 namespace {
 

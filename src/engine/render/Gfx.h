@@ -53,6 +53,6 @@ private:
     friend class Graphics;
     static std::shared_ptr<Texture> MakeScreen(int size);
     static void SetScreen(std::shared_ptr<Texture> screen);
-    static void EndFrame();  // the pool takes back what was released
+    static void EndFrame();   // the pool takes back what was released
     static void KeepTemps();  // the pool forgets none from now on
 };

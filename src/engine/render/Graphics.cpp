@@ -1,21 +1,20 @@
 #include "engine/render/Graphics.h"
 
-#include <glm/geometric.hpp>
-#include <glm/matrix.hpp>
-
 #include <algorithm>
 #include <atomic>
 #include <bit>
 #include <cmath>
+#include <glm/geometric.hpp>
+#include <glm/matrix.hpp>
 #include <utility>
 
 #include "engine/base/Guard.h"
 #include "engine/render/Camera.h"
-#include "engine/render/inside/Device.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/Window.h"
+#include "engine/render/inside/Device.h"
 #include "engine/scene/World.h"
 
 namespace {
@@ -206,9 +205,11 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
         Device::SetTarget(raw ? raw.get() : target);
         const Vec4 part = camera.m_viewport;
         if (part == Vec4(0, 0, 1, 1)) return;
-        const auto pixels = [](float share, int size) { return static_cast<int>(share * static_cast<float>(size) + 0.5f); };
-        Device::SetViewport(pixels(part.x, target->Width()), pixels(part.y, target->Height()), pixels(part.z, target->Width()),
-                            pixels(part.w, target->Height()));
+        const auto pixels = [](float share, int size) {
+            return static_cast<int>(share * static_cast<float>(size) + 0.5f);
+        };
+        Device::SetViewport(pixels(part.x, target->Width()), pixels(part.y, target->Height()),
+                            pixels(part.z, target->Width()), pixels(part.w, target->Height()));
     };
 
     aim();
@@ -242,7 +243,8 @@ void Graphics::Draw(Camera& camera, Shader* replacement) {
     eachHook([&](CameraHooks& hooks) {
         if (!hooks.HasEffect()) return;
         const bool isLast = --effects == 0;
-        std::shared_ptr<Texture> next = isLast ? nullptr : Gfx::Temp(target->Width(), target->Height(), TextureFormat::RGBA8, 24);
+        std::shared_ptr<Texture> next =
+            isLast ? nullptr : Gfx::Temp(target->Width(), target->Height(), TextureFormat::RGBA8, 24);
         Texture* to = isLast ? target : next.get();
         bool isDone = false;
         Guarded("An image effect", &camera, [&] { isDone = hooks.OnEffect(*raw, to); });
@@ -269,14 +271,16 @@ const Mesh& Speck() {  // a triangle without a size
 
 }  // namespace
 
-void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement, Run& run) {
+void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projection, const Shader* replacement,
+                      Run& run) {
     static const Mat4 k_inWorld(1);
     const Frustum frustum(projection * toCamera);
     const Vec4 ahead(-toCamera[0].z, -toCamera[1].z, -toCamera[2].z, -toCamera[3].z);  // gives the distance in front
     run.solid.clear();
     run.clear.clear();
     // What nobody can see isn't drawn: half a pixel of a picture, two of a shadow. In metres, at a distance of 1 m.
-    const float detail = (replacement ? 2.0f : 0.5f) * 2 / (projection[1][1] * static_cast<float>(Device::Where().height));
+    const float detail =
+        (replacement ? 2.0f : 0.5f) * 2 / (projection[1][1] * static_cast<float>(Device::Where().height));
     for (Renderer* renderer : m_renderers) {
         if (!camera.m_layers.Has(renderer->GetObject().Layer()) || !renderer->m_material) continue;
         const Bounds bounds = renderer->WorldBounds();
@@ -298,13 +302,15 @@ void Graphics::Choose(Camera& camera, const Mat4& toCamera, const Mat4& projecti
         const Mat4* toWorld = renderer->IsInWorldSpace() ? &k_inWorld : &renderer->GetObject().ToWorld();
         if (isSeen && !renderer->IsMeshRebuilt()) {
             const float nearest = std::max(distance - glm::length(bounds.extent), camera.m_near);
-            mesh = &mesh->Coarser(detail * material.GetShader()->Coarse() * (camera.m_isOrthographic ? 1 : nearest) / glm::length(Vec3((*toWorld)[0])));
+            mesh = &mesh->Coarser(detail * material.GetShader()->Coarse() * (camera.m_isOrthographic ? 1 : nearest) /
+                                  glm::length(Vec3((*toWorld)[0])));
         }
         if (queue <= k_skyQueue) {
             // Near things hide far ones and spare their pixels, so distance counts roughly; within a
             // distance equal things stand together and are drawn in one go.
             const auto far = static_cast<uint64_t>(std::clamp(std::log2(distance + 1), 0.0f, 15.0f));
-            const uint64_t key = queue << 52 | far << 48 | uint64_t(material.Serial() & 0xffffff) << 24 | (mesh->Serial() & 0xffffff);
+            const uint64_t key =
+                queue << 52 | far << 48 | uint64_t(material.Serial() & 0xffffff) << 24 | (mesh->Serial() & 0xffffff);
             run.solid.push_back({key, mesh, &material, toWorld});
         } else {
             const auto order = static_cast<uint64_t>(std::clamp(renderer->m_sortingOrder, -0x7ffff, 0x7ffff) + 0x80000);

@@ -27,7 +27,7 @@ public:
     ~Graphics();
     static Graphics& Current();
 
-    bool m_isOn = true;              // false: no frames are drawn, as in long simulations
+    bool m_isOn = true;               // false: no frames are drawn, as in long simulations
     bool m_areFacesInverted = false;  // while a mirrored view is drawn
     std::shared_ptr<Material> m_sky;  // null: a gradient in the colours of the air
 
@@ -38,7 +38,7 @@ public:
     void Add(Overlay& overlay);
     void Remove(Overlay& overlay);
 
-    void DrawFrame();  // what the frame's drawing phase runs
+    void DrawFrame();      // what the frame's drawing phase runs
     void DrawNextFrame();  // that one only, where none are drawn: shadows and mirrors are made along with it
     // The picture of this moment, drawn anew at so many times the screen's size. Null without a window.
     std::shared_ptr<Texture> Capture(int size = 1);

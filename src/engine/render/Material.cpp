@@ -28,7 +28,8 @@ const ShaderValue* ShaderValues::Find(Name name) const {
 }
 
 void ShaderValues::Set(Name name, ShaderValue value) {
-    const auto found = std::find_if(m_values.begin(), m_values.end(), [&](const auto& own) { return own.first == name.Index(); });
+    const auto found =
+        std::find_if(m_values.begin(), m_values.end(), [&](const auto& own) { return own.first == name.Index(); });
     if (found == m_values.end()) {
         m_values.emplace_back(name.Index(), std::move(value));
     } else if (found->second == value) {
@@ -98,13 +99,21 @@ std::shared_ptr<Material> ResourceKind<Material>::Load(const std::string& file) 
     material->SetName(AssetName(file));
     for (const auto& [key, value] : *content.Map()) {
         if (key == "shader") continue;
-        if (key == "queue") material->SetQueue(value.AsInt());
-        else if (value.GetKind() == Value::Kind::Bool) material->SetKeyword(key, value.AsBool());
-        else if (value.IsNumber()) material->SetFloat(key, value.AsFloat());
-        else if (value.IsList()) material->SetVector(key, Vec4(value[0].AsFloat(), value[1].AsFloat(), value[2].AsFloat(), value[3].AsFloat()));
-        else if (value.IsText() && value.Text()->starts_with('#')) material->SetColour(key, TextForm<Colour>::Parse(*value.Text()));
-        else if (value.IsText()) material->SetTexture(key, LoadResource<Texture>(*value.Text()));
-        else throw ContentError(file, 0, "'" + key + "' is nothing that a shader reads");
+        if (key == "queue")
+            material->SetQueue(value.AsInt());
+        else if (value.GetKind() == Value::Kind::Bool)
+            material->SetKeyword(key, value.AsBool());
+        else if (value.IsNumber())
+            material->SetFloat(key, value.AsFloat());
+        else if (value.IsList())
+            material->SetVector(key,
+                                Vec4(value[0].AsFloat(), value[1].AsFloat(), value[2].AsFloat(), value[3].AsFloat()));
+        else if (value.IsText() && value.Text()->starts_with('#'))
+            material->SetColour(key, TextForm<Colour>::Parse(*value.Text()));
+        else if (value.IsText())
+            material->SetTexture(key, LoadResource<Texture>(*value.Text()));
+        else
+            throw ContentError(file, 0, "'" + key + "' is nothing that a shader reads");
     }
     return material;
 }

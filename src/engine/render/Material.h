@@ -22,7 +22,7 @@ public:
     const ShaderValue* Find(Name name) const;
     void Set(Name name, ShaderValue value);
     uint64_t Version() const { return m_version; }  // changes with every Set, and differs between any two tables
-    void PreparePictures() const;  // for what will soon be drawn with them
+    void PreparePictures() const;                   // for what will soon be drawn with them
 
 private:
     std::vector<std::pair<int, ShaderValue>> m_values;  // sorted

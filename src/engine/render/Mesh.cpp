@@ -1,10 +1,9 @@
 #include "engine/render/Mesh.h"
 
-#include <glm/geometric.hpp>
-
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <glm/geometric.hpp>
 #include <memory_resource>
 #include <numeric>
 #include <stdexcept>
@@ -16,7 +15,8 @@ Bounds Bounds::Joined(const Bounds& other) const {
 }
 
 Bounds Bounds::Moved(const Mat4& by) const {
-    const Vec3 reach = glm::abs(Vec3(by[0])) * extent.x + glm::abs(Vec3(by[1])) * extent.y + glm::abs(Vec3(by[2])) * extent.z;
+    const Vec3 reach =
+        glm::abs(Vec3(by[0])) * extent.x + glm::abs(Vec3(by[1])) * extent.y + glm::abs(Vec3(by[2])) * extent.z;
     return {Vec3(by * Vec4(centre, 1)), reach};
 }
 

@@ -50,7 +50,7 @@ public:
     const std::string& GetName() const { return m_name; }
     void SetName(std::string name) { m_name = std::move(name); }
 
-    void Clear();  // keeps the memory, for meshes that are rebuilt all the time
+    void Clear();    // keeps the memory, for meshes that are rebuilt all the time
     void Changed();  // draws the new content from now on, and recomputes the bounds
     const Bounds& GetBounds() const { return m_bounds; }
     void SetBounds(const Bounds& bounds) { m_bounds = bounds; }
@@ -79,6 +79,6 @@ private:
     bool m_isStale = true;
     unsigned m_vertexArray = 0, m_vertices = 0, m_triangles = 0;
     size_t m_vertexRoom = 0, m_indexRoom = 0;
-    mutable int m_asked = 0;  // for a coarser one, since the last change
+    mutable int m_asked = 0;                                       // for a coarser one, since the last change
     mutable std::array<std::shared_ptr<const Mesh>, 6> m_coarser;  // each with cells twice as large as the one before
 };

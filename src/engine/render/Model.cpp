@@ -2,11 +2,10 @@
 
 #include <tiny_gltf.h>
 
-#include <glm/gtc/quaternion.hpp>
-
 #include <algorithm>
 #include <filesystem>
 #include <functional>
+#include <glm/gtc/quaternion.hpp>
 #include <map>
 #include <stdexcept>
 
@@ -31,9 +30,11 @@ std::vector<float> ReadFloats(const tinygltf::Model& file, int accessorIndex, in
     const tinygltf::BufferView& view = file.bufferViews.at(static_cast<size_t>(accessor.bufferView));
     const auto& bytes = file.buffers.at(static_cast<size_t>(view.buffer)).data;
     const auto stride = static_cast<size_t>(accessor.ByteStride(view));
-    const auto partSize = static_cast<size_t>(tinygltf::GetComponentSizeInBytes(static_cast<uint32_t>(accessor.componentType)));
+    const auto partSize =
+        static_cast<size_t>(tinygltf::GetComponentSizeInBytes(static_cast<uint32_t>(accessor.componentType)));
     const size_t start = view.byteOffset + accessor.byteOffset;
-    if (accessor.count && start + stride * (accessor.count - 1) + partSize * static_cast<size_t>(parts) > bytes.size()) {
+    if (accessor.count &&
+        start + stride * (accessor.count - 1) + partSize * static_cast<size_t>(parts) > bytes.size()) {
         throw std::runtime_error("it ends too early");
     }
     const auto read = [&]<class T>(const unsigned char* at, float scale) {
@@ -70,7 +71,8 @@ std::vector<Vec3> ReadTurned(const tinygltf::Model& file, int accessor) {
 std::shared_ptr<Mesh> ReadMesh(const tinygltf::Model& file, const tinygltf::Mesh& from) {
     auto mesh = std::make_shared<Mesh>();
     for (const tinygltf::Primitive& part : from.primitives) {
-        if (part.mode != TINYGLTF_MODE_TRIANGLES) throw std::runtime_error("'" + from.name + "' isn't made of triangles");
+        if (part.mode != TINYGLTF_MODE_TRIANGLES)
+            throw std::runtime_error("'" + from.name + "' isn't made of triangles");
         const size_t first = mesh->m_positions.size();
         const auto find = [&](const char* name) {
             const auto found = part.attributes.find(name);
@@ -79,13 +81,16 @@ std::shared_ptr<Mesh> ReadMesh(const tinygltf::Model& file, const tinygltf::Mesh
         const auto append = [](auto& to, const auto& more) { to.insert(to.end(), more.begin(), more.end()); };
         append(mesh->m_positions, ReadTurned(file, part.attributes.at("POSITION")));
         const size_t count = mesh->m_positions.size() - first;
-        if (mesh->m_positions.size() > Mesh::k_mostVertices) throw std::runtime_error("'" + from.name + "' has too many vertices");
+        if (mesh->m_positions.size() > Mesh::k_mostVertices)
+            throw std::runtime_error("'" + from.name + "' has too many vertices");
         if (const int normals = find("NORMAL"); normals >= 0) append(mesh->m_normals, ReadTurned(file, normals));
         if (const int colours = find("COLOR_0"); colours >= 0) {
             const std::vector<float> c = ReadFloats(file, colours, 4);
-            for (size_t i = 0; i < count; ++i) mesh->m_colours.push_back({c[4 * i], c[4 * i + 1], c[4 * i + 2], c[4 * i + 3]});
+            for (size_t i = 0; i < count; ++i)
+                mesh->m_colours.push_back({c[4 * i], c[4 * i + 1], c[4 * i + 2], c[4 * i + 3]});
         }
-        for (const auto& [name, uvs] : {std::pair("TEXCOORD_0", &mesh->m_uvs), std::pair("TEXCOORD_1", &mesh->m_uvs2)}) {
+        for (const auto& [name, uvs] :
+             {std::pair("TEXCOORD_0", &mesh->m_uvs), std::pair("TEXCOORD_1", &mesh->m_uvs2)}) {
             const int accessor = find(name);
             if (accessor < 0) continue;
             const std::vector<float> uv = ReadFloats(file, accessor, 2);
@@ -105,7 +110,8 @@ std::shared_ptr<Mesh> ReadMesh(const tinygltf::Model& file, const tinygltf::Mesh
         for (size_t i = 0; i < part.targets.size(); ++i) {
             if (mesh->m_blendShapes.size() <= i) mesh->m_blendShapes.emplace_back();
             Mesh::BlendShape& shape = mesh->m_blendShapes[i];
-            for (const auto& [name, list] : {std::pair("POSITION", &shape.positions), std::pair("NORMAL", &shape.normals)}) {
+            for (const auto& [name, list] :
+                 {std::pair("POSITION", &shape.positions), std::pair("NORMAL", &shape.normals)}) {
                 const auto found = part.targets[i].find(name);
                 list->resize(first, Vec3(0));
                 if (found != part.targets[i].end()) append(*list, ReadTurned(file, found->second));
@@ -122,7 +128,8 @@ std::shared_ptr<Mesh> ReadMesh(const tinygltf::Model& file, const tinygltf::Mesh
         }
         for (size_t i = 0; i + 2 < indices.size(); i += 3) {
             for (const size_t corner : {i, i + 2, i + 1}) {
-                if (indices[corner] >= count) throw std::runtime_error("'" + from.name + "' has a corner that isn't there");
+                if (indices[corner] >= count)
+                    throw std::runtime_error("'" + from.name + "' has a corner that isn't there");
                 mesh->m_indices.push_back(static_cast<uint16_t>(first + indices[corner]));
             }
         }
@@ -148,7 +155,8 @@ std::shared_ptr<Model> Model::FromFile(const std::string& path) {
 
     const std::function<void(int, int)> add = [&](int index, int parent) {
         const tinygltf::Node& from = file.nodes.at(static_cast<size_t>(index));
-        if (!placeOf.emplace(index, static_cast<int>(model->m_nodes.size())).second) throw std::runtime_error("its nodes go in circles");
+        if (!placeOf.emplace(index, static_cast<int>(model->m_nodes.size())).second)
+            throw std::runtime_error("its nodes go in circles");
         Node node;
         node.name = from.name;
         node.parent = parent;
@@ -157,7 +165,8 @@ std::shared_ptr<Model> Model::FromFile(const std::string& path) {
             node.position = Turned({part(from.translation, 0), part(from.translation, 1), part(from.translation, 2)});
         }
         if (!from.rotation.empty()) {
-            node.rotation = Quat(part(from.rotation, 3), -part(from.rotation, 0), -part(from.rotation, 1), part(from.rotation, 2));
+            node.rotation =
+                Quat(part(from.rotation, 3), -part(from.rotation, 0), -part(from.rotation, 1), part(from.rotation, 2));
         }
         if (!from.scale.empty()) node.scale = {part(from.scale, 0), part(from.scale, 1), part(from.scale, 2)};
         if (from.mesh >= 0) {
@@ -196,7 +205,8 @@ std::shared_ptr<Model> Model::FromFile(const std::string& path) {
 }
 
 const Model::Node* Model::FindNode(std::string_view name) const {
-    const auto found = std::ranges::find_if(m_nodes, [&](const Node& node) { return name.empty() ? node.mesh != nullptr : node.name == name; });
+    const auto found = std::ranges::find_if(
+        m_nodes, [&](const Node& node) { return name.empty() ? node.mesh != nullptr : node.name == name; });
     return found == m_nodes.end() ? nullptr : &*found;
 }
 
@@ -213,7 +223,8 @@ static void AddRenderer(Object& object, const Model::Node& node, const std::vect
     object.Add<SkinnedMeshRenderer>([&](SkinnedMeshRenderer& renderer) {
         prepare(renderer);
         for (const int bone : node.bones) {
-            if (static_cast<size_t>(bone) < objects.size()) renderer.m_bones.push_back(objects[static_cast<size_t>(bone)]);
+            if (static_cast<size_t>(bone) < objects.size())
+                renderer.m_bones.push_back(objects[static_cast<size_t>(bone)]);
         }
     });
 }
@@ -222,7 +233,8 @@ void Model::BuildInto(Object& object) const {
     std::vector<Object*> objects;
     for (const Node& node : m_nodes) {
         Object* parent = node.parent < 0 ? &object : objects[static_cast<size_t>(node.parent)];
-        Object& made = object.IsTemplate() ? Object::CreateInTemplate(node.name, parent) : Object::Create(node.name, {.parent = parent});
+        Object& made = object.IsTemplate() ? Object::CreateInTemplate(node.name, parent)
+                                           : Object::Create(node.name, {.parent = parent});
         made.SetLocalPosition(node.position);
         made.SetLocalRotation(node.rotation);
         made.SetLocalScale(node.scale);
@@ -238,8 +250,10 @@ std::shared_ptr<Mesh> MissingMesh() {
     static const std::shared_ptr<Mesh> missing = [] {
         auto box = std::make_shared<Mesh>();
         box->SetName("Missing");
-        for (int i = 0; i < 8; ++i) box->m_positions.push_back({i & 1 ? 0.5f : -0.5f, i & 2 ? 0.5f : -0.5f, i & 4 ? 0.5f : -0.5f});
-        box->m_indices = {0, 2, 3, 0, 3, 1, 5, 7, 6, 5, 6, 4, 4, 6, 2, 4, 2, 0, 1, 3, 7, 1, 7, 5, 2, 6, 7, 2, 7, 3, 4, 0, 1, 4, 1, 5};
+        for (int i = 0; i < 8; ++i)
+            box->m_positions.push_back({i & 1 ? 0.5f : -0.5f, i & 2 ? 0.5f : -0.5f, i & 4 ? 0.5f : -0.5f});
+        box->m_indices = {0, 2, 3, 0, 3, 1, 5, 7, 6, 5, 6, 4, 4, 6, 2, 4, 2, 0,
+                          1, 3, 7, 1, 7, 5, 2, 6, 7, 2, 7, 3, 4, 0, 1, 4, 1, 5};
         box->m_colours.assign(8, Colour{1, 0, 0.6f, 0});
         box->ComputeNormals();
         box->Changed();
@@ -268,7 +282,8 @@ static Object& BuildModelTag(TemplateBuilder& builder, const XmlElement& element
     Object& object = Object::CreateInTemplate(element.Get("name", nodeName.empty() ? *file : nodeName), parent);
     for (const auto& [attribute, value] : element.attributes) {
         if (attribute == "file" || attribute == "node" || attribute == "material") continue;
-        if (!builder.SetObjectAttribute(object, element, attribute, value)) builder.Fail(element, "<model> has no '" + attribute + "'");
+        if (!builder.SetObjectAttribute(object, element, attribute, value))
+            builder.Fail(element, "<model> has no '" + attribute + "'");
     }
     const auto model = LoadResource<Model>(*file);
     const Model::Node* node = model && !nodeName.empty() ? model->FindNode(nodeName) : nullptr;
@@ -287,7 +302,8 @@ static Object& BuildModelTag(TemplateBuilder& builder, const XmlElement& element
     if (!materialName.empty()) {
         const auto material = LoadResource<Material>(materialName);
         if (!material) builder.Fail(element, "there is no material '" + materialName + "'");
-        for (Renderer* renderer : object.FindAllInChildren<Renderer>(Inactive::Include)) renderer->SetSharedMaterial(material);
+        for (Renderer* renderer : object.FindAllInChildren<Renderer>(Inactive::Include))
+            renderer->SetSharedMaterial(material);
     }
     builder.BuildInside(element, object);
     return object;

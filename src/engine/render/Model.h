@@ -35,7 +35,7 @@ public:
 
     const std::vector<Node>& Nodes() const { return m_nodes; }
     const Node* FindNode(std::string_view name) const;  // by name; an empty one finds the first with a mesh
-    void BuildInto(Object& object) const;  // children for all nodes, in a template as in the world
+    void BuildInto(Object& object) const;               // children for all nodes, in a template as in the world
 
 private:
     std::vector<Node> m_nodes;  // parents first

@@ -29,17 +29,20 @@ void Fill(std::vector<uint8_t>& picture, int side, Vec2 a, Vec2 b, Vec2 c, uint8
 
 }  // namespace
 
-void Graphics::FillOutlines(const Camera& camera, std::span<const Shade> shades, int side, std::vector<uint8_t>& picture) {
+void Graphics::FillOutlines(const Camera& camera, std::span<const Shade> shades, int side,
+                            std::vector<uint8_t>& picture) {
     picture.assign(static_cast<size_t>(side) * static_cast<size_t>(side), 255);
     const Mat4 toClip = camera.Projection() * camera.ToCamera();
     const float half = static_cast<float>(side) / 2, cell = 4 * camera.m_orthographicSize / static_cast<float>(side);
     std::vector<Vec2>& corners = m_corners;
     for (Renderer* renderer : m_renderers) {
         if (!camera.m_layers.Has(renderer->GetObject().Layer()) || !renderer->m_material) continue;
-        const auto shade = std::ranges::find(shades, renderer->m_material->GetShader()->RenderType(), &Shade::renderType);
+        const auto shade =
+            std::ranges::find(shades, renderer->m_material->GetShader()->RenderType(), &Shade::renderType);
         if (shade == shades.end()) continue;
         const Bounds bounds = renderer->WorldBounds().Moved(toClip);
-        if (std::abs(bounds.centre.x) - bounds.extent.x > 1 || std::abs(bounds.centre.y) - bounds.extent.y > 1) continue;
+        if (std::abs(bounds.centre.x) - bounds.extent.x > 1 || std::abs(bounds.centre.y) - bounds.extent.y > 1)
+            continue;
         const Mesh* mesh = renderer->MeshFor(camera);
         if (!mesh) continue;
 

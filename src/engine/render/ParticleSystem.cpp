@@ -1,9 +1,8 @@
 #include "engine/render/ParticleSystem.h"
 
-#include <glm/geometric.hpp>
-
 #include <algorithm>
 #include <cmath>
+#include <glm/geometric.hpp>
 
 #include "engine/base/TextForms.h"
 #include "engine/render/Camera.h"
@@ -20,7 +19,8 @@ std::string TextForm<FloatRange>::Format(const FloatRange& range) {
 FloatRange TextForm<FloatRange>::Parse(std::string_view text) {
     if (const auto one = ParseDouble(text)) return static_cast<float>(*one);
     const size_t blank = text.find(' ');
-    const auto low = ParseDouble(text.substr(0, blank)), high = blank == text.npos ? std::nullopt : ParseDouble(text.substr(blank));
+    const auto low = ParseDouble(text.substr(0, blank)),
+               high = blank == text.npos ? std::nullopt : ParseDouble(text.substr(blank));
     if (!low || !high) throw TypeError("'" + std::string(text) + "' isn't one number or two");
     return {static_cast<float>(*low), static_cast<float>(*high)};
 }
@@ -170,7 +170,8 @@ const Mesh* ParticleSystem::MeshFor(const Camera& camera) {
     for (const Particle& particle : m_particles) {
         const float age = 1 - particle.remaining / particle.lifetime;
         const Colour over = ColourAt(age);
-        const Colour colour{particle.colour.r * over.r, particle.colour.g * over.g, particle.colour.b * over.b, particle.colour.a * over.a};
+        const Colour colour{particle.colour.r * over.r, particle.colour.g * over.g, particle.colour.b * over.b,
+                            particle.colour.a * over.a};
         Vec3 centre = m_isLocal ? GetObject().PointToWorld(particle.position) : particle.position;
         float half = particle.size * 0.5f * (m_sizeCurve.Keys().empty() ? 1 : m_sizeCurve.At(age));
         if (standsOut > 0) {

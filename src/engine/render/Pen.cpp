@@ -1,9 +1,9 @@
 #include "engine/render/Pen.h"
 
-#include "engine/render/inside/Device.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Material.h"
 #include "engine/render/Shader.h"
+#include "engine/render/inside/Device.h"
 
 void Pen::Add(std::span<const PenVertex> vertices, std::span<const uint16_t> indices, const PenStyle& style, Use use) {
     if (indices.empty()) return;
@@ -70,10 +70,10 @@ void Pen::Flush() {
             Shader& shader = material ? *material->GetShader() : isDrawn ? *drawn : *flat;
             if (!Device::Use(shader, isMask ? 1 : 0, material, command.style.texture)) continue;
             Device::SetScissor(command.style.scissor ? &*command.style.scissor : nullptr);
-            Device::SetStencil(command.use == Use::OpenMask     ? Device::Stencil::Raise
-                               : command.use == Use::CloseMask  ? Device::Stencil::Lower
-                               : command.style.maskDepth > 0 ? Device::Stencil::Equal
-                                                             : Device::Stencil::Off,
+            Device::SetStencil(command.use == Use::OpenMask    ? Device::Stencil::Raise
+                               : command.use == Use::CloseMask ? Device::Stencil::Lower
+                               : command.style.maskDepth > 0   ? Device::Stencil::Equal
+                                                               : Device::Stencil::Off,
                                command.style.maskDepth);
             Device::DrawFlat(command.firstIndex, command.indexCount);
         }

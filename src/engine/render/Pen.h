@@ -70,6 +70,6 @@ private:
 class Overlay {
 public:
     virtual ~Overlay() = default;
-    virtual int OverlayOrder() const = 0;  // read every frame
+    virtual int OverlayOrder() const = 0;    // read every frame
     virtual void DrawOverlay(Pen& pen) = 0;  // what it hands in must last until this returns
 };

@@ -5,8 +5,8 @@
 #include <thread>
 #include <utility>
 
-#include "engine/render/inside/Device.h"
 #include "engine/render/Window.h"
+#include "engine/render/inside/Device.h"
 
 class PixelReader::Thread {
 public:

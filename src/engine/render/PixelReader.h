@@ -22,7 +22,7 @@ public:
 private:
     friend class Window;
     class Thread;
-    static void StopThread();  // before the window closes
+    static void StopThread();                  // before the window closes
     static inline Thread* g_thread = nullptr;  // from the first reading on
 
     std::shared_ptr<Texture> m_target;

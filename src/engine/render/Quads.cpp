@@ -19,7 +19,8 @@ void AddQuad(Mesh& mesh, Vec3 middle, Vec3 right, Vec3 up, const Colour& colour,
         mesh.m_colours.push_back(colour);
     }
     for (const Vec2& uv : {uvMin, Vec2(uvMin.x, uvMax.y), uvMax, Vec2(uvMax.x, uvMin.y)}) mesh.m_uvs.push_back(uv);
-    for (const int corner : {0, 1, 2, 0, 2, 3}) mesh.m_indices.push_back(static_cast<uint16_t>(first + static_cast<size_t>(corner)));
+    for (const int corner : {0, 1, 2, 0, 2, 3})
+        mesh.m_indices.push_back(static_cast<uint16_t>(first + static_cast<size_t>(corner)));
 }
 
 std::shared_ptr<Material> MakeSticker(std::shared_ptr<Texture> texture, bool isGlowing) {

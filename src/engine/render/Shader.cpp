@@ -107,21 +107,35 @@ std::shared_ptr<Shader> Shader::Parse(std::string name, const std::string& text)
     std::string vertex = "Scene", ownVertex;
 
     const auto set = [&](Pass& pass, const std::string& key, const std::string& value) {
-        const auto isOn = [&] { return value == "On" ? true : value == "Off" ? false : throw std::runtime_error(key + " is On or Off"); };
-        if (key == "Blend") pass.blend = Read<BlendMode>(key, value);
-        else if (key == "Cull") pass.cull = Read<CullMode>(key, value);
-        else if (key == "DepthWrite") pass.writesDepth = isOn();
-        else if (key == "DepthTest") pass.testsDepth = isOn();
-        else if (key == "ColourWrite") pass.writesColour = isOn();
-        else if (key == "RenderType" && &pass != &defaults) pass.renderType = value;
-        else if (key == "RenderType") shader->m_renderType = value;
-        else if (key == "Queue" && &pass == &defaults) shader->m_queue = std::stoi(value);
-        else if (key == "Coarse" && &pass == &defaults) shader->m_coarse = std::stof(value);
-        else if (key == "Vertex") (&pass == &defaults ? vertex : pass.vertex) = value;
-        else throw std::runtime_error("there is no setting '" + key + "'");
+        const auto isOn = [&] {
+            return value == "On" ? true : value == "Off" ? false : throw std::runtime_error(key + " is On or Off");
+        };
+        if (key == "Blend")
+            pass.blend = Read<BlendMode>(key, value);
+        else if (key == "Cull")
+            pass.cull = Read<CullMode>(key, value);
+        else if (key == "DepthWrite")
+            pass.writesDepth = isOn();
+        else if (key == "DepthTest")
+            pass.testsDepth = isOn();
+        else if (key == "ColourWrite")
+            pass.writesColour = isOn();
+        else if (key == "RenderType" && &pass != &defaults)
+            pass.renderType = value;
+        else if (key == "RenderType")
+            shader->m_renderType = value;
+        else if (key == "Queue" && &pass == &defaults)
+            shader->m_queue = std::stoi(value);
+        else if (key == "Coarse" && &pass == &defaults)
+            shader->m_coarse = std::stof(value);
+        else if (key == "Vertex")
+            (&pass == &defaults ? vertex : pass.vertex) = value;
+        else
+            throw std::runtime_error("there is no setting '" + key + "'");
     };
 
-    static const std::regex k_setting(R"((\w+)\s*=\s*(\w+))"), k_pass(R"(---\s*pass\s+(\d+)(.*))"), k_uniform(R"(^\s*uniform\s+\w+\s+([^;]+);)");
+    static const std::regex k_setting(R"((\w+)\s*=\s*(\w+))"), k_pass(R"(---\s*pass\s+(\d+)(.*))"),
+        k_uniform(R"(^\s*uniform\s+\w+\s+([^;]+);)");
     std::string* section = nullptr;  // where lines go; none in the head
     std::istringstream lines(text);
     for (std::string line; std::getline(lines, line);) {
@@ -152,7 +166,8 @@ std::shared_ptr<Shader> Shader::Parse(std::string name, const std::string& text)
             continue;
         }
         const std::string code = line.substr(0, line.find("//"));
-        for (std::sregex_iterator it(code.begin(), code.end(), k_setting), end; it != end; ++it) set(defaults, (*it)[1], (*it)[2]);
+        for (std::sregex_iterator it(code.begin(), code.end(), k_setting), end; it != end; ++it)
+            set(defaults, (*it)[1], (*it)[2]);
     }
     if (shader->m_passes.empty()) throw std::runtime_error("it has no pass");
 
@@ -191,7 +206,8 @@ bool Shader::Reads(Name value) const { return std::find(m_values.begin(), m_valu
 
 bool Shader::IsSupported() {
     if (!Device::IsReady()) return true;
-    return std::none_of(m_passes.begin(), m_passes.end(), [&](const auto& pass) { return ProgramOf(*pass)->hasFailed; });
+    return std::none_of(m_passes.begin(), m_passes.end(),
+                        [&](const auto& pass) { return ProgramOf(*pass)->hasFailed; });
 }
 
 Shader::Pass* Shader::FindPass(int number, std::string_view renderType) {
@@ -210,6 +226,7 @@ Program* Shader::ProgramOf(Pass& pass, const Pass* vertexStage) {
     const std::string& vertex = vertexStage ? vertexStage->vertex : pass.vertex;
     std::weak_ptr<Program>& known = linked[vertex + pass.fragment];
     std::shared_ptr<Program> program = known.lock();
-    if (!program || !program->IsOfThisWindow()) known = program = std::shared_ptr<Program>(Device::Link(vertex, pass.fragment, m_name));
+    if (!program || !program->IsOfThisWindow())
+        known = program = std::shared_ptr<Program>(Device::Link(vertex, pass.fragment, m_name));
     return pass.programs.emplace_back(vertexStage, std::move(program)).second.get();
 }

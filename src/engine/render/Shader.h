@@ -43,7 +43,7 @@ public:
     int PassCount() const { return static_cast<int>(m_passes.size()); }
     int PassNumber(int index) const { return m_passes[static_cast<size_t>(index)]->number; }
     bool Answers(std::string_view renderType) const;  // as a replacement for such shaders
-    bool Reads(Name value) const;  // one of its passes declares it
+    bool Reads(Name value) const;                     // one of its passes declares it
     bool WasUsed() const { return !m_passes.front()->programs.empty(); }
     bool IsSupported();  // every pass compiles here; true as long as there is no window
 

@@ -1,9 +1,8 @@
 #include "engine/render/SkinnedMeshRenderer.h"
 
+#include <algorithm>
 #include <glm/geometric.hpp>
 #include <glm/matrix.hpp>
-
-#include <algorithm>
 
 #include "engine/scene/Object.h"
 
@@ -47,7 +46,8 @@ const Mesh* SkinnedMeshRenderer::MeshFor(const Camera&) {
         if (weight == 0) continue;
         const Mesh::BlendShape& shape = m_mesh->m_blendShapes[i];
         for (size_t v = 0; v < shape.positions.size(); ++v) bent.m_positions[v] += shape.positions[v] * weight;
-        for (size_t v = 0; v < std::min(shape.normals.size(), bent.m_normals.size()); ++v) bent.m_normals[v] += shape.normals[v] * weight;
+        for (size_t v = 0; v < std::min(shape.normals.size(), bent.m_normals.size()); ++v)
+            bent.m_normals[v] += shape.normals[v] * weight;
     }
     if (!m_poses.empty()) {
         for (size_t v = 0; v < std::min(m_mesh->m_boneWeights.size(), bent.m_positions.size()); ++v) {

@@ -32,8 +32,9 @@ const Mesh* TextRenderer::MeshFor(const Camera&) {
             if (letter.isBlank) continue;
             const Font::Picture& picture = m_font->PictureOf(letter, k_pixels, isOutline ? m_outline * k_pixels : 0);
             const Vec2 half = picture.at.Size() * 0.5f * scale, middle = picture.at.Centre() * scale;
-            AddQuad(m_mesh, {(start + letter.x) * m_size + middle.x, middle.y - m_font->CapHeight() * m_size / 2, 0}, {half.x, 0, 0},
-                    {0, half.y, 0}, isOutline ? m_outlineColour : m_colour, picture.uv.Min(), picture.uv.Max());
+            AddQuad(m_mesh, {(start + letter.x) * m_size + middle.x, middle.y - m_font->CapHeight() * m_size / 2, 0},
+                    {half.x, 0, 0}, {0, half.y, 0}, isOutline ? m_outlineColour : m_colour, picture.uv.Min(),
+                    picture.uv.Max());
         }
     }
     if (m_material->GetTexture(k_picture) != m_font->Atlas()) GetMaterial().SetTexture(k_picture, m_font->Atlas());
@@ -56,7 +57,8 @@ const Mesh* SpriteRenderer::MeshFor(const Camera&) {
     const Vec2 half = m_sprite->Size() * 0.5f, middle = (Vec2(0.5f) - m_sprite->m_pivot) * m_sprite->Size();
     StartQuads(m_mesh, 1);
     AddQuad(m_mesh, {middle, 0}, {half.x, 0, 0}, {0, half.y, 0}, m_colour, m_sprite->Uv().Min(), m_sprite->Uv().Max());
-    if (m_material->GetTexture(k_picture) != m_sprite->m_texture) GetMaterial().SetTexture(k_picture, m_sprite->m_texture);
+    if (m_material->GetTexture(k_picture) != m_sprite->m_texture)
+        GetMaterial().SetTexture(k_picture, m_sprite->m_texture);
     m_mesh.Changed();
     return &m_mesh;
 }

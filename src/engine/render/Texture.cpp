@@ -24,8 +24,8 @@ namespace {
 std::vector<Colour32> Decode(std::span<const std::byte> file, int& width, int& height) {  // empty: it can't be read
     int channels = 0;
     stbi_set_flip_vertically_on_load_thread(1);
-    stbi_uc* decoded = stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()), static_cast<int>(file.size()),
-                                             &width, &height, &channels, 4);
+    stbi_uc* decoded = stbi_load_from_memory(reinterpret_cast<const stbi_uc*>(file.data()),
+                                             static_cast<int>(file.size()), &width, &height, &channels, 4);
     if (!decoded) return {};
     const auto* pixels = reinterpret_cast<const Colour32*>(decoded);
     std::vector<Colour32> copy(pixels, pixels + width * height);
@@ -154,7 +154,8 @@ void Texture::TakeFreshMemory() {
 }
 
 void Texture::SetAlpha(std::span<const uint8_t> pixels) {
-    if (m_format != TextureFormat::A8 || pixels.size() != static_cast<size_t>(m_width) * static_cast<size_t>(m_height)) {
+    if (m_format != TextureFormat::A8 ||
+        pixels.size() != static_cast<size_t>(m_width) * static_cast<size_t>(m_height)) {
         throw std::invalid_argument("an A8 picture needs width x height pixels");
     }
     TakeFreshMemory();
@@ -217,7 +218,8 @@ std::vector<std::byte> Texture::ToPng() const {
     stbi_write_png_to_func(
         [](void* to, void* data, int size) {
             const auto* bytes = static_cast<const std::byte*>(data);
-            static_cast<std::vector<std::byte>*>(to)->insert(static_cast<std::vector<std::byte>*>(to)->end(), bytes, bytes + size);
+            static_cast<std::vector<std::byte>*>(to)->insert(static_cast<std::vector<std::byte>*>(to)->end(), bytes,
+                                                             bytes + size);
         },
         &png, m_width, m_height, 4, pixels.data(), m_width * 4);
     return png;

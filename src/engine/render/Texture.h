@@ -34,7 +34,7 @@ public:
     static std::shared_ptr<Texture> FromFile(const std::string& file);  // throws std::runtime_error with the reason
     // Of a file's bytes, such as came over the net. Likewise throws, also for a wider or higher one.
     static std::shared_ptr<Texture> FromBytes(const std::string& name, std::string bytes, int largestSide = 16384);
-    void Prepare() const;    // decodes on another thread. Whoever needs the pixels before that waits for them
+    void Prepare() const;  // decodes on another thread. Whoever needs the pixels before that waits for them
     bool IsDecoded() const;
     // Large pictures that nobody has drawn or prepared since the last call are packed again.
     static void PackUnseen();
@@ -80,8 +80,8 @@ private:
     TextureFilter m_filter = TextureFilter::Trilinear;
     bool m_isTarget = false, m_isCubemap = false, m_hasStencil = false;
     int m_depthBits = 0;
-    int m_samples = 1;             // above 1 it is drawn elsewhere, with smooth edges, and
-    bool m_isUnresolved = false;   // copied into the texture before anybody reads that
+    int m_samples = 1;            // above 1 it is drawn elsewhere, with smooth edges, and
+    bool m_isUnresolved = false;  // copied into the texture before anybody reads that
 
     // What the graphics memory lacks and then gets: the whole picture, or pieces of it.
     struct Patch {

@@ -9,10 +9,10 @@ class Texture;
 // A ribbon through the places where its object has just been.
 class TrailRenderer : public Renderer {
 public:
-    float m_time = 0.5f;              // seconds until a place is forgotten
-    Vec2 m_width{0.3f, 0};            // at the object and at the end, metres
+    float m_time = 0.5f;                                                    // seconds until a place is forgotten
+    Vec2 m_width{0.3f, 0};                                                  // at the object and at the end, metres
     std::vector<Colour> m_colours{Colour{1, 1, 1, 1}, Colour{1, 1, 1, 0}};  // likewise, evenly spaced
-    float m_minimumStep = 0.1f;       // metres between kept places
+    float m_minimumStep = 0.1f;                                             // metres between kept places
     bool m_isGlowing = false;
     std::shared_ptr<Texture> m_texture;  // u runs along
 

@@ -9,9 +9,9 @@
 #include <glm/common.hpp>
 #include <stdexcept>
 
-#include "engine/render/inside/Device.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/PixelReader.h"
+#include "engine/render/inside/Device.h"
 
 namespace {
 
@@ -51,7 +51,8 @@ void Window::Open(const WindowOptions& options) {
     if (!options.isVisible) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) Fail("No display can be opened");
     // Where there is none, SDL takes one that nobody sees. Only who asks for that gets it.
-    if (options.isVisible && !SDL_GetHint(SDL_HINT_VIDEODRIVER) && SDL_GetCurrentVideoDriver() == std::string_view("offscreen")) {
+    if (options.isVisible && !SDL_GetHint(SDL_HINT_VIDEODRIVER) &&
+        SDL_GetCurrentVideoDriver() == std::string_view("offscreen")) {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         throw std::runtime_error("There is no display. To run the game without a window: --headless");
     }

@@ -7,7 +7,7 @@
 struct WindowOptions {
     std::string title = "Monster Trucks";
     int width = 1280, height = 720;
-    bool isVisible = true;           // false draws offscreen and needs no display
+    bool isVisible = true;  // false draws offscreen and needs no display
     bool isFullScreen = false;
 };
 
@@ -16,7 +16,7 @@ struct WindowOptions {
 class Window {
 public:
     static void Open(const WindowOptions& options = {});  // once; throws std::runtime_error when there can be none
-    static void Close();  // at the end: textures and meshes don't outlive it
+    static void Close();                                  // at the end: textures and meshes don't outlive it
     static bool IsOpen();
     // Opens one offscreen if none is open yet; for tests and tools.
     static void OpenOffscreen(int width, int height);

@@ -86,7 +86,6 @@ void Component::StopAllRoutines() {
 }
 
 bool Component::IsRoutineRunning(RoutineId id) const {
-    return std::ranges::any_of(GetWorld().m_routines, [&](const auto& running) {
-        return running->id == id && running->owner;
-    });
+    return std::ranges::any_of(GetWorld().m_routines,
+                               [&](const auto& running) { return running->id == id && running->owner; });
 }

@@ -53,7 +53,8 @@ LayerTable ReadTable() {
         LayerFile file;
         ReadContentJson(TypeOf<LayerFile>(), &file, ReadText(path), path);
         for (const auto& [name, number] : file.m_numbers) {
-            if (number < 0 || number >= k_layerCount) throw TypeError("layer '" + name + "' needs a number from 0 to 31");
+            if (number < 0 || number >= k_layerCount)
+                throw TypeError("layer '" + name + "' needs a number from 0 to 31");
             table.names[static_cast<size_t>(number)] = name;
         }
         for (const auto& [name, others] : file.m_meets) {

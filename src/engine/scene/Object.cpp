@@ -118,8 +118,10 @@ void Object::SetParent(Object* parent, bool keepWorldPose) {
     Detach();
     const bool isNewParent = parent != m_parent;
     m_parent = parent;
-    if (parent) parent->m_children.push_back(this);
-    else if (m_world) m_world->m_roots.push_back(this);
+    if (parent)
+        parent->m_children.push_back(this);
+    else if (m_world)
+        m_world->m_roots.push_back(this);
     if (!isNewParent) return;
     m_keptWorldPose = keepWorldPose;
 
@@ -134,8 +136,10 @@ void Object::SetParent(Object* parent, bool keepWorldPose) {
     Moved();
     if (!m_world) return;
     const bool isActive = m_isActive && (!parent || parent->m_isActiveInHierarchy);
-    if (isActive && !m_isActiveInHierarchy) m_world->Activate(*this);
-    else if (!isActive && m_isActiveInHierarchy) m_world->Deactivate(*this);
+    if (isActive && !m_isActiveInHierarchy)
+        m_world->Activate(*this);
+    else if (!isActive && m_isActiveInHierarchy)
+        m_world->Deactivate(*this);
     ParentChanged();
 }
 
@@ -176,8 +180,10 @@ void Object::SetActive(bool active) {
     if (m_isActive == active) return;
     m_isActive = active;
     if (!m_world || IsGone()) return;
-    if (!active) m_world->Deactivate(*this);
-    else if (!m_parent || m_parent->m_isActiveInHierarchy) m_world->Activate(*this);
+    if (!active)
+        m_world->Deactivate(*this);
+    else if (!m_parent || m_parent->m_isActiveInHierarchy)
+        m_world->Activate(*this);
 }
 
 Component& Object::Add(const ComponentType& type, const std::function<void(Component&)>& prepare, bool isEnabled) {
@@ -365,8 +371,10 @@ Object* Object::CopyTree(const Object& source, Object* parent, World* world) {
             });
         }
     }
-    if (parent) parent->m_children.push_back(root);
-    else if (world) world->m_roots.push_back(root);
+    if (parent)
+        parent->m_children.push_back(root);
+    else if (world)
+        world->m_roots.push_back(root);
     if (root->m_hearsMoves) root->HearMoves();
     return root;
 }

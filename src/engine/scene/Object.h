@@ -20,9 +20,9 @@ struct ObjectOptions {
 
 struct CloneOptions {
     Object* parent = nullptr;
-    std::optional<Vec3> position = {};  // in the world; without one the source's local pose stays
-    Quat rotation{1, 0, 0, 0};          // with `position`
-    std::string name = {};              // the source's when empty
+    std::optional<Vec3> position = {};          // in the world; without one the source's local pose stays
+    Quat rotation{1, 0, 0, 0};                  // with `position`
+    std::string name = {};                      // the source's when empty
     std::function<void(Object&)> prepare = {};  // before anything wakes
 };
 
@@ -51,8 +51,8 @@ public:
     // --- Hierarchy. The order of children carries meaning.
     Object* Parent() const { return m_parent; }
     const std::vector<Object*>& Children() const { return m_children; }
-    Object* FindChild(std::string_view name) const;         // a direct child
-    Object* FindInTree(std::string_view nameOrPath) const;  // at any depth, inactive ones too
+    Object* FindChild(std::string_view name) const;             // a direct child
+    Object* FindInTree(std::string_view nameOrPath) const;      // at any depth, inactive ones too
     void SetParent(Object* parent, bool keepWorldPose = true);  // becomes the last child
     bool KeptWorldPose() const { return m_keptWorldPose; }      // in the last SetParent; for OnParentChanged
     void SetChildIndex(size_t index);                           // among its siblings

@@ -68,13 +68,9 @@ std::string ReadText(const std::string& file) {
     return text.str();
 }
 
-const std::string& AssetFolder() {
-    return Index().folder;
-}
+const std::string& AssetFolder() { return Index().folder; }
 
-void SetAssetFolder(std::string folder) {
-    Index() = MakeIndex(std::move(folder));
-}
+void SetAssetFolder(std::string folder) { Index() = MakeIndex(std::move(folder)); }
 
 std::string FindAssetFile(std::string_view name, std::string_view extensions) {
     const size_t slash = name.rfind('/');
@@ -102,9 +98,7 @@ std::vector<std::string> AllAssetFiles(std::string_view extensions, std::string_
     return found;
 }
 
-std::string AssetName(std::string_view file) {
-    return fs::path(file).stem().string();
-}
+std::string AssetName(std::string_view file) { return fs::path(file).stem().string(); }
 
 // --- The store
 
@@ -112,9 +106,8 @@ ResourceStore::ResourceStore(World& world) {
     world.OnPhase(Phase::Scenes, 0, [this, &world] {
         auto loading = std::move(m_loading);
         m_loading.clear();  // takes what the arriving ask for
-        std::erase_if(loading, [&](const Loading& load) {
-            return load.askedIn < world.Time().frame && load.hasArrived();
-        });
+        std::erase_if(loading,
+                      [&](const Loading& load) { return load.askedIn < world.Time().frame && load.hasArrived(); });
         m_loading.insert(m_loading.begin(), loading.begin(), loading.end());
     });
 }

@@ -90,7 +90,10 @@ template <Resource T>
 ResourceStore::Kind KindOf() {
     return {typeid(T), TypeName<T>(), ResourceKind<T>::k_extensions,
             [](const std::string& file) -> std::shared_ptr<void> { return ResourceKind<T>::Load(file); },
-            requires { requires ResourceKind<T>::k_loadsOnWorker; }};
+            requires {requires ResourceKind<T>::k_loadsOnWorker;
+}
+}
+;
 }
 
 template <Resource T>

@@ -152,8 +152,10 @@ Object& TemplateBuilder::Build(const XmlElement& element, Object* parent) {
 
 void TemplateBuilder::BuildInside(const XmlElement& element, Object& object) {
     for (const XmlElement& child : element.children) {
-        if (std::isupper(static_cast<unsigned char>(child.name[0]))) BuildComponent(child, object);
-        else Build(child, &object);
+        if (std::isupper(static_cast<unsigned char>(child.name[0])))
+            BuildComponent(child, object);
+        else
+            Build(child, &object);
     }
 }
 
@@ -163,12 +165,18 @@ bool TemplateBuilder::SetObjectAttribute(Object& object, const XmlElement& eleme
         Checked(element, name, [&] { TypeOf<T>().parse(&fallback, value); });
         return fallback;
     };
-    if (name == "name") object.SetName(value);
-    else if (name == "tag") object.SetTag(value);
-    else if (name == "at") object.SetLocalPosition(read(Vec3()));
-    else if (name == "angles") object.SetLocalAngles(read(Vec3()));
-    else if (name == "scale") object.SetLocalScale(read(Vec3()));
-    else if (name == "active") object.SetActive(read(true));
+    if (name == "name")
+        object.SetName(value);
+    else if (name == "tag")
+        object.SetTag(value);
+    else if (name == "at")
+        object.SetLocalPosition(read(Vec3()));
+    else if (name == "angles")
+        object.SetLocalAngles(read(Vec3()));
+    else if (name == "scale")
+        object.SetLocalScale(read(Vec3()));
+    else if (name == "active")
+        object.SetActive(read(true));
     else if (name == "layer") {
         const int layer = LayerNumber(value);
         if (layer < 0) Fail(element, "there is no layer '" + value + "'");
@@ -185,7 +193,8 @@ Component& TemplateBuilder::BuildComponent(const XmlElement& element, Object& ob
     // Changes what <use> brought along; a second one of the same file is a new one.
     Component* component = nullptr;
     for (Component* existing : object.Components()) {
-        const bool isFromHere = std::ranges::any_of(m_components, [&](const auto& built) { return built.first == existing; });
+        const bool isFromHere =
+            std::ranges::any_of(m_components, [&](const auto& built) { return built.first == existing; });
         if (&existing->GetType() == type && !isFromHere) component = existing;
     }
     if (!component) component = &object.Add(*type);

@@ -53,8 +53,9 @@ public:
 
     Object& Build(const XmlElement& element, Object* parent);  // by the element's tag
     // The attributes every object takes: name, tag, layer, at, angles, scale, active. False when it is another one.
-    bool SetObjectAttribute(Object& object, const XmlElement& element, const std::string& name, const std::string& value);
-    void BuildInside(const XmlElement& element, Object& object);  // its components and objects
+    bool SetObjectAttribute(Object& object, const XmlElement& element, const std::string& name,
+                            const std::string& value);
+    void BuildInside(const XmlElement& element, Object& object);           // its components and objects
     Component& BuildComponent(const XmlElement& element, Object& object);  // or changes the one that it has
     // Fields by attribute, items and records by child element.
     void FillRecord(const RecordType& record, void* at, const XmlElement& element);

@@ -149,8 +149,10 @@ void World::CallbackList::Add(int order, Component& component) {
 void World::CallbackList::Remove(int order, Component& component) {
     const Callback wanted{order, component.InstanceId(), nullptr};
     const auto entry = std::ranges::lower_bound(sorted, wanted, std::less<>());
-    if (entry != sorted.end() && entry->component == &component) entry->component = nullptr;
-    else std::erase_if(joining, [&](const Callback& waiting) { return waiting.component == &component; });
+    if (entry != sorted.end() && entry->component == &component)
+        entry->component = nullptr;
+    else
+        std::erase_if(joining, [&](const Callback& waiting) { return waiting.component == &component; });
 }
 
 void World::CallbackList::Settle() {
@@ -216,8 +218,10 @@ void World::Refresh(Component& component) {
     if (shouldRun == component.m_isRunning) return;
     component.m_isRunning = shouldRun;
     if (shouldRun) {
-        if (component.m_hasStarted) JoinCallbacks(component);
-        else m_starting.push_back(&component);
+        if (component.m_hasStarted)
+            JoinCallbacks(component);
+        else
+            m_starting.push_back(&component);
         RunHook(component, "OnEnable", [&] { component.OnEnable(); });
     } else {
         if (component.m_hasStarted) LeaveCallbacks(component);

@@ -11,9 +11,9 @@
 
 // The clocks of a frame. All are doubles: round only differences to float.
 struct FrameTime {
-    double game = 0;         // scaled; inside a physics step, that step's time
-    double real = 0;         // since start, never scaled or paused
-    double delta = 0;        // game seconds of this frame, or of the step
+    double game = 0;   // scaled; inside a physics step, that step's time
+    double real = 0;   // since start, never scaled or paused
+    double delta = 0;  // game seconds of this frame, or of the step
     double realDelta = 0;
     double smoothDelta = 0;  // of game time, over the last frames
     int64_t frame = 0;
@@ -22,17 +22,17 @@ struct FrameTime {
 
 // The parts of a frame, in order. Systems of the floors above add themselves.
 enum class Phase {
-    Input,     // poll devices; pause, focus, quit
-    Scenes,    // scenes asked for earlier are swapped in, then earlier loads arrive
-    Step,      // inside each physics step, after every OnStep: effectors, world step, reports, poses
-    Pointer,   // pointer and key events go to the interface
-    Frame,     // after every OnFrame: signals and the task runner
+    Input,    // poll devices; pause, focus, quit
+    Scenes,   // scenes asked for earlier are swapped in, then earlier loads arrive
+    Step,     // inside each physics step, after every OnStep: effectors, world step, reports, poses
+    Pointer,  // pointer and key events go to the interface
+    Frame,    // after every OnFrame: signals and the task runner
     Routines,
     Machines,  // state machines
     Late,      // after every OnLateFrame
     Layout,
     Draw,
-    End,       // after routines waiting for it: main-thread queue, preference saves; then the destroyed are freed
+    End,  // after routines waiting for it: main-thread queue, preference saves; then the destroyed are freed
     Count,
 };
 
@@ -55,7 +55,7 @@ public:
     const FrameTime& Time() const { return m_time; }
     double TimeScale() const { return m_timeScale; }
     void SetTimeScale(double scale) { m_timeScale = scale; }  // 0 stops steps and game time, never frames
-    void RestartSteps();  // the next one is due a whole step from now
+    void RestartSteps();                                      // the next one is due a whole step from now
     double LargestFrame() const { return m_largestFrame; }
     void SetLargestFrame(double seconds) { m_largestFrame = seconds; }
     // Frames a second that the main loop keeps to; 0: as many as the display shows.
@@ -75,7 +75,7 @@ public:
     // --- The phone. Every component of an active object hears these.
     void Pause(bool isPaused);
     void Focus(bool hasFocus);
-    void Quit();       // OnQuit, once; a phone pauses before it ends an app, so this does
+    void Quit();                                // OnQuit, once; a phone pauses before it ends an app, so this does
     void AskToQuit() { m_isQuitAsked = true; }  // the main loop ends after this frame
     bool IsQuitAsked() const { return m_isQuitAsked; }
 

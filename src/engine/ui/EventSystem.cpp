@@ -327,9 +327,7 @@ void EventSystem::ProcessKeys(Input& input) {
     }
 
     // Selected stays what was pressed last, though its popup may have closed or another lie over it.
-    const auto isMeant = [&](const char* button) {
-        return input.WasPressed(button) && isReached(m_selected);
-    };
+    const auto isMeant = [&](const char* button) { return input.WasPressed(button) && isReached(m_selected); };
     if (isMeant("Submit")) Send(*m_selected, &SubmitHandler::OnSubmit);
     if (isMeant("Cancel")) Send(*m_selected, &CancelHandler::OnCancel);
     if (m_onBack && input.WasBackPressed()) m_onBack();

@@ -319,7 +319,8 @@ private:
             const std::string& file = child.file.empty() ? m_builder.File() : child.file;
             SetAnimation(m_builder, m_element, *m_object, AnimationController::Parse(child, file));
         } else if (std::isupper(static_cast<unsigned char>(child.name[0]))) {
-            const auto own = std::ranges::find(m_classes, child.name, [](const Component* one) { return one->GetType().name; });
+            const auto own =
+                std::ranges::find(m_classes, child.name, [](const Component* one) { return one->GetType().name; });
             if (own == m_classes.end())
                 m_builder.BuildComponent(child, *m_object);
             else

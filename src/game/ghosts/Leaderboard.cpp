@@ -8,6 +8,7 @@
 #include "engine/base/Files.h"
 #include "foundation/ResponseHelper.h"
 #include "game/ghosts/ReplayManager.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
@@ -16,7 +17,6 @@
 #include "platform/backend/LoginManager.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/save/VorlaSaveManager.h"
-#include "game/progression/money/Currency.h"
 
 using Entry = Leaderboard::LeaderboardEntry;
 

@@ -189,7 +189,8 @@ void ReplayManager::UpdateExternalReplay(const std::string& userId, int levelId,
         callback(self && self->TakeExternalReplay(levelId, type, ghost));
     };
     if (m_ghostSource) return m_ghostSource(path, onGhost, [callback] { callback(false); });
-    VorlaBackend::Execute(path, onGhost, [=](int, const std::string&) { callback(false); }, VorlaBackend::k_maxRetries);
+    VorlaBackend::Execute(
+        path, onGhost, [=](int, const std::string&) { callback(false); }, VorlaBackend::k_maxRetries);
 }
 
 bool ReplayManager::TakeExternalReplay(int levelId, ReplayType type, const std::string& ghostData) {

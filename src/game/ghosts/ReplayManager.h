@@ -59,8 +59,9 @@ public:
                             int prestigeLevel, const std::string& upgrades, const std::string& ghostData,
                             bool ignorePvp);
     // Where others' runs are fetched. It calls one of the two, some time; the backend does unless another is set.
-    using GhostSource = std::function<void(const std::string& path, const std::function<void(const std::string&)>& onGhost,
-                                           const std::function<void()>& onFailure)>;
+    using GhostSource =
+        std::function<void(const std::string& path, const std::function<void(const std::string&)>& onGhost,
+                           const std::function<void()>& onFailure)>;
     GhostSource m_ghostSource;
     // Fetches another player's run.
     void UpdateExternalReplay(const std::string& userId, int levelId, int slotIndex, const std::string& region,

@@ -92,7 +92,10 @@ StageDriver::Style StageDriver::StyleAfter(int deaths) const {
     const int already = m_style.manner == Manner::Careful ? 1 : 0;
     switch ((deaths - 1 + already) % 4) {
         case 0: style.manner = Manner::Careful; break;
-        case 1: style.manner = Manner::Careful; style.topSpeed = k_slow; break;
+        case 1:
+            style.manner = Manner::Careful;
+            style.topSpeed = k_slow;
+            break;
         case 2: style.manner = Manner::GasHeld; break;
         default: style.manner = Manner::GasOnGround;
     }
@@ -101,7 +104,8 @@ StageDriver::Style StageDriver::StyleAfter(int deaths) const {
 
 int StageDriver::DeathsAround(float x) const {
     constexpr float k_before = 40, k_behind = 10;  // metres
-    return static_cast<int>(std::ranges::count_if(m_deaths, [x](float place) { return place - k_before < x && x < place + k_behind; }));
+    return static_cast<int>(
+        std::ranges::count_if(m_deaths, [x](float place) { return place - k_before < x && x < place + k_behind; }));
 }
 
 bool StageDriver::IsStuck(float speed) {
@@ -117,10 +121,10 @@ StageDriver::Pedals StageDriver::RockFree() const {
 // Over the upper shelf, back down the lower one, and out at the bottom. Places are
 // metres from the section's start.
 StageDriver::Pedals StageDriver::PassSwitchback(Vec2 at, float speed, float nose) {
-    constexpr float k_rearing = 8;  // degrees; the way out falls away under short trucks
-    constexpr float k_shelves = -7.5f;                 // y; whoever is further down fell off
+    constexpr float k_rearing = 8;                      // degrees; the way out falls away under short trucks
+    constexpr float k_shelves = -7.5f;                  // y; whoever is further down fell off
     constexpr float k_turnBack = 19.5f, k_turnOut = 7;  // x
-    const auto hold = [&](float wanted, float most) { return Pedals{speed < wanted, speed > most}; };
+    const auto hold = [&](float wanted, float most) { return Pedals{speed<wanted, speed> most}; };
     if (at.x < 0) m_way = Way::In;
     if (m_way == Way::In && at.x > k_turnBack) m_way = Way::Back;
     if (m_way == Way::In && at.y < k_shelves) m_way = Way::Out;
@@ -130,7 +134,7 @@ StageDriver::Pedals StageDriver::PassSwitchback(Vec2 at, float speed, float nose
             const float wanted = at.x < 0 ? std::sqrt(25 - 8 * at.x) : 5;  // so that 5 m/s are left at the edge
             return hold(wanted, wanted + 1);
         }
-        case Way::Back: return {.gas = speed < -5, .brake = speed > -4};
+        case Way::Back: return {.gas = speed<-5, .brake = speed> - 4};
         case Way::Out: break;
     }
     return nose > k_rearing ? Pedals{.brake = true} : hold(7, 9);  // the way out falls steeply
@@ -143,5 +147,5 @@ StageDriver::Pedals StageDriver::PassSeeSawSmash(Vec2 at, float speed, const Lev
     if (!place) return {.gas = true};
     const float left = *place - at.x;
     const float wanted = left < 0.5f ? 0 : std::min(9.0f, std::sqrt(6 * left));
-    return {speed < wanted - 0.2f, speed > wanted + 0.3f};
+    return {speed<wanted - 0.2f, speed> wanted + 0.3f};
 }

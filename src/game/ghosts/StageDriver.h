@@ -44,7 +44,7 @@ private:
     Style m_style;
     enum class Way { In, Back, Out } m_way = Way::In;  // of a switchback,
     const LevelSection* m_switchback = nullptr;        // the last one
-    std::array<Pedals, 11> m_wanted{};  // of the last 0.2 s: nobody reacts at once
+    std::array<Pedals, 11> m_wanted{};                 // of the last 0.2 s: nobody reacts at once
     size_t m_step = 0;
     int m_stillSteps = 0;
     std::vector<float> m_deaths;  // their places

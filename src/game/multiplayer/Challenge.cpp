@@ -61,14 +61,16 @@ void MultiplayerManager::RefreshOpponent() {
     const Action cancel = [this] { OnRefreshOpponentCancelled(); };
     const int missing = m_refreshOpponentCost - Game::Currency()->GetBalance(Currency::k_premium);
     if (missing > 0) {
-        NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing,
-                                [] { VorlaScreenManager::OpenPopup(PopupNames::Store); }, cancel);
+        NotEnoughPopupData data(
+            LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing,
+            [] { VorlaScreenManager::OpenPopup(PopupNames::Store); }, cancel);
         data.m_confirmationButtonText = LocalisationKeys::BUTTON_BUY;
         return VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, data);
     }
-    UIConfirmPopupData data(LocalisationKeys::POPUP_PVP_PURCHASE_REFRESH_TITLE,
-                            FormatText(Game::Localise("POPUP_PVP_PURCHASE_REFRESH_BODY"), {m_refreshOpponentCost}),
-                            [this] { AskForOpponent(); }, cancel);
+    UIConfirmPopupData data(
+        LocalisationKeys::POPUP_PVP_PURCHASE_REFRESH_TITLE,
+        FormatText(Game::Localise("POPUP_PVP_PURCHASE_REFRESH_BODY"), {m_refreshOpponentCost}),
+        [this] { AskForOpponent(); }, cancel);
     data.m_confirmButtonText = LocalisationKeys::BUTTON_REFRESH;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
@@ -84,8 +86,7 @@ void MultiplayerManager::AskForOpponent() {
         [this](bool success) {
             if (!success) {
                 ShowLoadingOverlay(false);
-                if (!LeaveIfEnded())
-                    SayProblem(LocalisationKeys::FAIL_TO_REFRESH_OPPONENT);
+                if (!LeaveIfEnded()) SayProblem(LocalisationKeys::FAIL_TO_REFRESH_OPPONENT);
             }
             OnRefreshOpponentComplete(success);
         });

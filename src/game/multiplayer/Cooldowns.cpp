@@ -111,10 +111,10 @@ void MultiplayerManager::RemoveVehicleCooldown(const std::string& vehicleName, i
     }
     const char* body =
         isPremium ? "POPUP_PVP_PURCHASE_COOLDOWN_BODY_PREMIUM" : "POPUP_PVP_PURCHASE_COOLDOWN_BODY_STAMINA";
-    UIConfirmPopupData data(LocalisationKeys::POPUP_PVP_PURCHASE_COOLDOWN_TITLE,
-                            FormatText(Game::Localise(body), {price.Quantity()}),
-                            [=, this] { PayForCooldown(vehicleName, prestigeLevel, type, onComplete); },
-                            [=, this] { onComplete(false, LeaveIfEnded()); });
+    UIConfirmPopupData data(
+        LocalisationKeys::POPUP_PVP_PURCHASE_COOLDOWN_TITLE, FormatText(Game::Localise(body), {price.Quantity()}),
+        [=, this] { PayForCooldown(vehicleName, prestigeLevel, type, onComplete); },
+        [=, this] { onComplete(false, LeaveIfEnded()); });
     data.m_isOnPurpose = true;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
@@ -187,12 +187,13 @@ void MultiplayerManager::ClaimRewards(std::function<void(bool, const std::option
         }
         VorlaScreenManager::OpenPopup(
             PopupNames::ConfirmPopup,
-            UIConfirmPopupData(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
-                               [=] { onComplete(false, reward); }, [this] {
-                                   ClearStatus();  // the service knows whether that prize still waits
-                                   EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup,
-                                                                    PopupNames::Popup_TournamentEnd);
-                               }));
+            UIConfirmPopupData(
+                LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
+                [=] { onComplete(false, reward); },
+                [this] {
+                    ClearStatus();  // the service knows whether that prize still waits
+                    EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::Popup_TournamentEnd);
+                }));
     };
     if (!reward) return onAnswer(false);
     const ValueMap arguments{{"claimId", reward->m_claimId.ToString()}};

@@ -47,9 +47,12 @@ ValueMap MockMPNetworkInterface::GenerateOpponentForStage(int stageId) const {
 Routine MockMPNetworkInterface::sync(ValueMap& response) {
     co_await RealSeconds(k_wait);
     if (m_cachedOpponent.IsNone()) m_cachedOpponent = GenerateOpponentForStage(m_stageId);
-    ValueMap player{{"league", static_cast<int32_t>(m_league)}, {"score", m_score},
-                    {"goldMedals", m_goldMedals},               {"silverMedals", m_silverMedals},
-                    {"bronzeMedals", m_bronzeMedals},           {"baseCooldown", 120}};
+    ValueMap player{{"league", static_cast<int32_t>(m_league)},
+                    {"score", m_score},
+                    {"goldMedals", m_goldMedals},
+                    {"silverMedals", m_silverMedals},
+                    {"bronzeMedals", m_bronzeMedals},
+                    {"baseCooldown", 120}};
     if (std::exchange(m_freeStaminaToUse, false)) player["freeStamina"] = true;
 
     ValueList players, rewards;
@@ -65,9 +68,12 @@ Routine MockMPNetworkInterface::sync(ValueMap& response) {
                                    {"prestigeReward", Share(row, 1000)}});
     }
     response["playerMultiplayerStatus"] = player;
-    response["roundStatus"] = ValueMap{{"stageId", m_stageId},     {"previewStageId1", 1},
-                                       {"previewStageId2", 1},     {"attempts", m_attempts},
-                                       {"retryCost", m_retryCost}, {"watchToEarnRetry", m_watchToEarnAvailable},
+    response["roundStatus"] = ValueMap{{"stageId", m_stageId},
+                                       {"previewStageId1", 1},
+                                       {"previewStageId2", 1},
+                                       {"attempts", m_attempts},
+                                       {"retryCost", m_retryCost},
+                                       {"watchToEarnRetry", m_watchToEarnAvailable},
                                        {"refreshOpponentCost", m_refreshCost}};
     response["opponent"] = m_cachedOpponent;
     response["vehicleCooldowns"] = ValueList();

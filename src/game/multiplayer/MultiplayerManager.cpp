@@ -77,9 +77,7 @@ void MultiplayerManager::Take(const std::function<void(TournamentRecord&)>& read
     static_cast<TournamentRecord&>(*this) = std::move(next);
 }
 
-ValueMap MultiplayerManager::SeasonArguments() const {
-    return {{"seasonId", m_status.m_currentSeasonGUID.ToString()}};
-}
+ValueMap MultiplayerManager::SeasonArguments() const { return {{"seasonId", m_status.m_currentSeasonGUID.ToString()}}; }
 
 // --- The season
 

@@ -105,7 +105,7 @@ public:
 
     // --- The challenge. The loading overlay stays until the caller hides it.
     void Sync(Done onComplete);
-    void RefreshOpponent();  // asks whether to pay for another rival
+    void RefreshOpponent();                                      // asks whether to pay for another rival
     void UpdateChallengeReplays(int stageId, Action onUpdated);  // the rival's ghost, then the start
     void SetupFromLocalGhost(int stageId);
     void UseRetry(RetryType type, std::function<void(bool success, int cost)> onComplete);

@@ -172,9 +172,10 @@ void MultiplayerManager::RestartLevel(bool fromAdvert) {
         data.m_goToStore = true;
         VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, data);
     } else {
-        UIConfirmPopupData data(LocalisationKeys::POPUP_PVP_PURCHASE_RETRY_TITLE,
-                                FormatText(Game::Localise("POPUP_PVP_PURCHASE_RETRY_BODY"), {m_retryCost}),
-                                [this] { OnUseRetry(RetryType::PremiumRetry); }, cancel);
+        UIConfirmPopupData data(
+            LocalisationKeys::POPUP_PVP_PURCHASE_RETRY_TITLE,
+            FormatText(Game::Localise("POPUP_PVP_PURCHASE_RETRY_BODY"), {m_retryCost}),
+            [this] { OnUseRetry(RetryType::PremiumRetry); }, cancel);
         data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
         VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
     }
@@ -199,9 +200,9 @@ void MultiplayerManager::OnStoreSetupFailed() {
 }
 
 void MultiplayerManager::ShowStoreFailedPopup(const Action& confirm) const {
-    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup,
-                                  ProblemWithQuit(LocalisationKeys::POPUP_SORRY,
-                                                  LocalisationKeys::PLAY_STORE_UNAVAILABLE_BODY, confirm, {}));
+    VorlaScreenManager::OpenPopup(
+        PopupNames::ConfirmPopup,
+        ProblemWithQuit(LocalisationKeys::POPUP_SORRY, LocalisationKeys::PLAY_STORE_UNAVAILABLE_BODY, confirm, {}));
 }
 
 void MultiplayerManager::OnUseRetry(RetryType type) {

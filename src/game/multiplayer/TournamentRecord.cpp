@@ -153,8 +153,8 @@ void TournamentRecord::ParseOpponent(const ResponseHelper& opponent, int32_t sta
     const std::string levels = opponent.GetString("upgradeLevel", "");
     for (size_t i = 0, start = 0; i < m_opponentUpgrades.size() && start <= levels.size(); ++i) {
         const size_t end = std::min(levels.find(',', start), levels.size());
-        m_opponentUpgrades[i] = static_cast<int32_t>(std::clamp<int64_t>(
-            ParseInt64(std::string_view(levels).substr(start, end - start)).value_or(0), 0, 99));
+        m_opponentUpgrades[i] = static_cast<int32_t>(
+            std::clamp<int64_t>(ParseInt64(std::string_view(levels).substr(start, end - start)).value_or(0), 0, 99));
         start = end + 1;
     }
     m_refreshOpponentCost = opponent.GetInt("refreshCost", 0);

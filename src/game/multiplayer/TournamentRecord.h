@@ -54,8 +54,8 @@ struct TournamentRecord {
     int32_t m_opponentPrestigeLevel = 0;
     std::array<int32_t, k_numUpgrades> m_opponentUpgrades{};  // speed, grip, stability, tyres, boost
     std::string m_opponentPaintJobGuid = "Default", m_opponentMascotGuid = "Default", m_opponentHubGuid = "Default";
-    float m_opponentTime = 0;        // s
-    int32_t m_opponentDistance = 0;  // m
+    float m_opponentTime = 0;         // s
+    int32_t m_opponentDistance = 0;   // m
     int32_t m_opponentSlotIndex = 0;  // of the ghost on the service
     std::string m_opponentRegion = "ne";
     int32_t m_refreshOpponentCost = 0;  // gems, as all that follow

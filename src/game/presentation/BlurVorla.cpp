@@ -150,8 +150,8 @@ void BlurVorla::AimAtCountry(Camera& apart) {
     apart.m_viewport = part;
     apart.m_clear = CameraClear::Sky;
     apart.m_sky = nullptr;
-    apart.m_layers = m_blurEverything ? m_defaultCullingMaskState
-                                      : LayerSet{m_blurAlwaysMask.mask | m_blurSometimesMask.mask};
+    apart.m_layers =
+        m_blurEverything ? m_defaultCullingMaskState : LayerSet{m_blurAlwaysMask.mask | m_blurSometimesMask.mask};
     apart.m_depth = m_thisCam->m_depth - 0.5f;
     apart.m_aspect = m_thisCam->Aspect();
     apart.m_target = m_rtBlur;
@@ -216,7 +216,8 @@ void BlurVorla::AddBokehController(BokehController& controller) { m_allBokehCont
 
 void BlurVorla::PlaceBokeh() {
     std::erase_if(m_allBokehControllers, [](const Ref<BokehController>& controller) { return !controller; });
-    const auto width = static_cast<float>(m_thisCam->PixelWidth()), height = static_cast<float>(m_thisCam->PixelHeight());
+    const auto width = static_cast<float>(m_thisCam->PixelWidth()),
+               height = static_cast<float>(m_thisCam->PixelHeight());
     const Vec3 eye = GetObject().Position();
     for (const Ref<BokehController>& controller : m_allBokehControllers) {
         const Vec3 place = controller->GetObject().Position(), point = m_thisCam->WorldToScreen(place);
@@ -232,7 +233,8 @@ void BlurVorla::PlaceBokeh() {
         const float size = std::lerp(hasOwnSize ? controller->m_startSize : m_bokehStartSize,
                                      hasOwnSize ? controller->m_endSize : m_bokehEndSize, blur);
         const float half = size * (height / 640) / (m_thisCam->m_fieldOfView / 40) / 2;
-        controller->Draw(*m_thisCam, {point.x, point.y, std::max(point.z - m_bokehZOffset, 1.1f * m_thisCam->m_near)}, half);
+        controller->Draw(*m_thisCam, {point.x, point.y, std::max(point.z - m_bokehZOffset, 1.1f * m_thisCam->m_near)},
+                         half);
     }
 }
 
@@ -248,7 +250,8 @@ void BlurVorlaSeparatePass::OnPostRender() {
     m_isDrawn = true;
     const auto spread = [this](int step) { return SpreadOf(step); };
     if (m_blurredTexture->IsTarget()) {
-        Blurred(*m_renderTexture, m_renderTexture->Width(), m_renderTexture->Height(), m_tapOffset, spread, m_blurredTexture);
+        Blurred(*m_renderTexture, m_renderTexture->Width(), m_renderTexture->Height(), m_tapOffset, spread,
+                m_blurredTexture);
         return;
     }
     // Without a graphics card each step of the shaders would wait until all is drawn that was asked for before.
@@ -276,7 +279,8 @@ bool BlurVorlaOnRenderImage::OnEffect(const Texture& from, Texture* to) {
     constexpr int k_mixByDepth = 5;
     if (!CheckResources()) return false;
     if (!m_renderSeparatePass) {
-        const auto picture = Blurred(from, m_rtWidth, m_rtHeight, 1.5f, [this](int i) { return Spread() + static_cast<float>(i); });
+        const auto picture =
+            Blurred(from, m_rtWidth, m_rtHeight, 1.5f, [this](int i) { return Spread() + static_cast<float>(i); });
         Globals::Set("_FinalBlur", picture);
         Gfx::Release(picture);  // keeps its picture until the frame's end
     }

@@ -14,7 +14,7 @@ class Camera;
 class BokehController : public Component {
 public:
     Colour m_color;
-    bool m_overrideGlobalValues = false;      // sizes of its own:
+    bool m_overrideGlobalValues = false;    // sizes of its own:
     float m_startSize = 0, m_endSize = 50;  // in the focus and far behind it; as the blur's own
     FIELDS_AFTER(Component, m_color, m_overrideGlobalValues, m_startSize, m_endSize)
 

@@ -122,7 +122,8 @@ void EngineAudio::OnFrame() {
         const float place = (rpm - m_rpmThresh * static_cast<float>(band)) / m_rpmThresh;  // 0..1 inside the band
         // Full at its middle, silent a band away; the outermost ones don't fade outwards.
         float weight = 1;
-        if (place > 0.5f && band + 1 < voices.size()) weight = 1 - CurveUtils::SineInOut(CurveUtils::Clamp01(place - 0.5f));
+        if (place > 0.5f && band + 1 < voices.size())
+            weight = 1 - CurveUtils::SineInOut(CurveUtils::Clamp01(place - 0.5f));
         if (place < 0.5f && band > 0) weight = CurveUtils::SineInOut(CurveUtils::Clamp01(place + 0.5f));
         voices[band]->SetVolume(volume * weight);
         voices[band]->SetPitchFactor(place);

@@ -51,9 +51,11 @@ void PixelBlur::Halve(std::vector<Colour32>& picture, int& width, int& height) {
         for (int x = 0; x < newWidth; ++x) {
             const Colour32* const from = picture.data() + 2 * y * width + 2 * x;
             const auto mean = [&](uint8_t Colour32::*part) {
-                return static_cast<uint8_t>((from[0].*part + from[right].*part + from[up].*part + from[right + up].*part + 2) / 4);
+                return static_cast<uint8_t>(
+                    (from[0].*part + from[right].*part + from[up].*part + from[right + up].*part + 2) / 4);
             };
-            picture[static_cast<size_t>(y * newWidth + x)] = {mean(&Colour32::r), mean(&Colour32::g), mean(&Colour32::b), mean(&Colour32::a)};
+            picture[static_cast<size_t>(y * newWidth + x)] = {mean(&Colour32::r), mean(&Colour32::g),
+                                                              mean(&Colour32::b), mean(&Colour32::a)};
         }
     }
     width = newWidth;
@@ -72,10 +74,11 @@ void PixelBlur::Blur(std::vector<Colour32>& picture, int width, int height, floa
         std::fill_n(m_row.begin(), k_reach, from[0]);
         std::copy_n(from, width, m_row.begin() + k_reach);
         std::fill_n(m_row.end() - k_reach, k_reach, from[width - 1]);
-        Mix(Bytes(m_row.data() + k_reach), sizeof(Colour32), weights, m_sums, Bytes(m_across.data() + (y + k_reach) * width));
+        Mix(Bytes(m_row.data() + k_reach), sizeof(Colour32), weights, m_sums,
+            Bytes(m_across.data() + (y + k_reach) * width));
     }
     for (int y = 0; y < height; ++y) {
-        Mix(Bytes(m_across.data() + (y + k_reach) * width), static_cast<ptrdiff_t>(sizeof(Colour32) * rowSize), weights, m_sums,
-            Bytes(picture.data() + y * width));
+        Mix(Bytes(m_across.data() + (y + k_reach) * width), static_cast<ptrdiff_t>(sizeof(Colour32) * rowSize), weights,
+            m_sums, Bytes(picture.data() + y * width));
     }
 }

@@ -103,7 +103,8 @@ void ProjectedShadow::OnLateFrame() {
 
 void ProjectedShadow::Draw() {
     if (m_renderTexture->IsTarget()) return m_shadowCamera->RenderReplaced(m_shadowShader);
-    static constexpr std::array k_shades{Graphics::Shade{"Opaque", 0}, Graphics::Shade{"Ghost", 140}};  // as that shader's
+    static constexpr std::array k_shades{Graphics::Shade{"Opaque", 0},
+                                         Graphics::Shade{"Ghost", 140}};  // as that shader's
     GetWorld().Service<Graphics>().FillOutlines(*m_shadowCamera, k_shades, m_renderTexture->Width(), m_outlines);
     m_renderTexture->SetAlpha(m_outlines);
 }

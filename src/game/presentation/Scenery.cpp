@@ -87,7 +87,8 @@ void RisesWithTrack::OnLateFrame() {
     const float x = camera->GetObject().Position().x, moved = std::abs(x - m_lookedAt);
     if (moved > k_stride) {
         m_lookedAt = x;
-        m_lift = std::max(level->LowestGround({x - k_behind, x + k_ahead}) - level->LowestPointInLevel() - k_ravine, 0.0f);
+        m_lift =
+            std::max(level->LowestGround({x - k_behind, x + k_ahead}) - level->LowestPointInLevel() - k_ravine, 0.0f);
     }
     Vec3 at = GetObject().Position();
     const float missing = m_lowest + m_lift - at.y;

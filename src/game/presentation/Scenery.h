@@ -136,7 +136,7 @@ public:
     void OnLateFrame() override;
 
 private:
-    float m_lowest = 0, m_lift = 0;  // metres: where the stage put it, and above that
+    float m_lowest = 0, m_lift = 0;                           // metres: where the stage put it, and above that
     float m_lookedAt = std::numeric_limits<float>::lowest();  // x of the camera
 };
 

@@ -126,7 +126,8 @@ void TouchLook::SetCombinedHillCurve(Curve heightByX) {
 // Metres from the top of this jump down to where it will end. The same all the
 // way through the air; 0 on wheels.
 float TouchLook::FallAhead() const {
-    if (m_truckController->IsDead() || m_truckController->AreWheelsGrounded() || m_combinedHillCurve.Keys().empty()) return 0;
+    if (m_truckController->IsDead() || m_truckController->AreWheelsGrounded() || m_combinedHillCurve.Keys().empty())
+        return 0;
     constexpr float k_gravity = 9.81f, k_stride = 0.1f, k_longest = 3;  // m/s², s, s
     const Vec2 from = MiddleOfBodies(), speed = m_truckController->RigidBodyNear()->Velocity();
     Vec2 at = from;

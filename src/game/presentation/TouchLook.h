@@ -186,14 +186,14 @@ private:
         void Step(float wanted, float haste);  // mostly there after 3 / haste seconds; 0: at once
         float OnItsWay(float share) const { return before + (now - before) * share; }
     };
-    Eased m_distance{1, 1};  // times the usual one
-    Eased m_pace;            // part of m_blendSpeedMax
-    Eased m_lift;            // metres, on climbs
-    Eased m_atLoop;          // 1: stands still there
-    Vec3 m_loop{0};          // its middle on the ground
-    double m_stepTime = 0;                                  // game time of the last step
-    Ref<TruckController> m_sampledTruck;                    // whose points these are
-    bool m_isDebrisSampled = false;                         // or those of what is left of it
+    Eased m_distance{1, 1};               // times the usual one
+    Eased m_pace;                         // part of m_blendSpeedMax
+    Eased m_lift;                         // metres, on climbs
+    Eased m_atLoop;                       // 1: stands still there
+    Vec3 m_loop{0};                       // its middle on the ground
+    double m_stepTime = 0;                // game time of the last step
+    Ref<TruckController> m_sampledTruck;  // whose points these are
+    bool m_isDebrisSampled = false;       // or those of what is left of it
 
     float m_cameraSettingsBlend = 0, m_cameraSettingsBlendDead = 0;
     View m_boostStart{};

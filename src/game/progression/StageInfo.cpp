@@ -12,6 +12,7 @@
 #include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayManager.h"
 #include "game/progression/SetLibrary.h"
+#include "game/progression/money/Currency.h"
 #include "game/progression/quests/QuestManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
@@ -23,7 +24,6 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
-#include "game/progression/money/Currency.h"
 
 COMPONENT(StageInfo)
 
@@ -85,7 +85,9 @@ const UnlockCriterion* StageInfo::FirstUnlockCriterion() const {
 
 // --- Unlocking
 
-bool StageInfo::IsUnlocked() const { return (m_save && m_save->m_isUnlocked) || m_cost == 0 || m_unlockCriteria.empty(); }
+bool StageInfo::IsUnlocked() const {
+    return (m_save && m_save->m_isUnlocked) || m_cost == 0 || m_unlockCriteria.empty();
+}
 
 void StageInfo::SetIsUnlocked(bool isUnlocked) {
     if (isUnlocked && !m_save->m_isUnlocked && AnalyticsCollector::Exists()) {
@@ -319,12 +321,12 @@ void StageInfo::AddRosterEntry(Truck& truck, int prestige) {
     const int distance = GetVehicleBestDistance(truck.Type(), prestige);
     m_rosterLeaderboard->AddEntry(
         ::Leaderboard::LeaderboardEntry({.name = truck.LocalisedNameForPrestigeLevel(prestige),
-                                       .distance = distance,
-                                       .isPlayer = true,
-                                       .isFinished = distance >= m_levelDistance,
-                                       .truck = &truck,
-                                       .timeInSeconds = GetVehicleBestTime(truck.Type(), prestige),
-                                       .prestigeLevel = prestige}));
+                                         .distance = distance,
+                                         .isPlayer = true,
+                                         .isFinished = distance >= m_levelDistance,
+                                         .truck = &truck,
+                                         .timeInSeconds = GetVehicleBestTime(truck.Type(), prestige),
+                                         .prestigeLevel = prestige}));
 }
 
 void StageInfo::UpdatePlayerLeaderboardEntry(bool updateOvertakeFlags) {
@@ -332,12 +334,12 @@ void StageInfo::UpdatePlayerLeaderboardEntry(bool updateOvertakeFlags) {
     Truck* truck = library ? library->GetTruckByType(BestVehicle()) : nullptr;
     if (library && !truck) truck = library->DefaultTruck();
     m_leaderboard->UpdatePlayerEntry(::Leaderboard::LeaderboardEntry({.name = VorlaCore::Localise("LEADERBOARD_YOU"),
-                                                                    .distance = BestDistance(),
-                                                                    .isPlayer = true,
-                                                                    .isFinished = IsCompleted(),
-                                                                    .truck = truck,
-                                                                    .timeInSeconds = BestTime(),
-                                                                    .prestigeLevel = BestVehiclePrestigeLevel()}),
+                                                                      .distance = BestDistance(),
+                                                                      .isPlayer = true,
+                                                                      .isFinished = IsCompleted(),
+                                                                      .truck = truck,
+                                                                      .timeInSeconds = BestTime(),
+                                                                      .prestigeLevel = BestVehiclePrestigeLevel()}),
                                      updateOvertakeFlags);
 }
 

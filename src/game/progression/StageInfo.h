@@ -34,8 +34,8 @@ public:
 
     // A ghost that came with the game.
     struct Ghost {
-        int m_distance = 0;  // m
-        float m_time = 0;    // s
+        int m_distance = 0;          // m
+        float m_time = 0;            // s
         std::string m_truckType;     // the truck's name
         std::string m_resourceName;  // of the recorded run
         bool m_completedStage = false;
@@ -139,8 +139,12 @@ public:
     Truck* RecommendedTruck() const;
 
     // --- Ranks
-    class Leaderboard* Leaderboard() const { return m_leaderboard.get(); }              // friends and ghosts
-    class Leaderboard* RosterLeaderboard() const { return m_rosterLeaderboard.get(); }  // the player's own trucks
+    class Leaderboard* Leaderboard() const {
+        return m_leaderboard.get();
+    }  // friends and ghosts
+    class Leaderboard* RosterLeaderboard() const {
+        return m_rosterLeaderboard.get();
+    }  // the player's own trucks
     bool HasLeaderboard() const { return m_leaderboard != nullptr; }
     void CreateLeaderboards();
     void UpdatePlayerLeaderboardEntry(bool updateOvertakeFlags);

@@ -43,9 +43,9 @@ bool UnlockCriterion::IsSatisfied() const {
         case CriterionType::Time:
             return (isAnyTruck ? stage->BestTime() : stage->GetVehicleBestTimeAnyPrestige(m_vehicle)) <= m_targetValue;
         case CriterionType::Distance:
-            return static_cast<float>(isAnyTruck ? stage->BestDistance()
-                                                 : stage->GetVehicleBestDistanceAnyPrestige(m_vehicle)) >=
-                   m_targetValue;
+            return static_cast<float>(isAnyTruck
+                                          ? stage->BestDistance()
+                                          : stage->GetVehicleBestDistanceAnyPrestige(m_vehicle)) >= m_targetValue;
     }
     return false;
 }

@@ -74,9 +74,9 @@ void AnalyticsCollector::SocialInvitesSent(const std::string& /*context*/, int c
 
 void AnalyticsCollector::InviteFriend(const std::string& context, const std::string& result) {
     IncrementIntStat("NumInvitesSent", 1, true);
-    Report("InviteFriend", {{"NumInvitesSent", std::to_string(GetIntStat("NumInvitesSent"))},
-                            {"Context", context},
-                            {"Result", result}});
+    Report(
+        "InviteFriend",
+        {{"NumInvitesSent", std::to_string(GetIntStat("NumInvitesSent"))}, {"Context", context}, {"Result", result}});
 }
 
 void AnalyticsCollector::AddedFriend() {
@@ -86,7 +86,8 @@ void AnalyticsCollector::AddedFriend() {
 
 // --- Adverts
 
-void AnalyticsCollector::AllowAppTracking(AppTrackingAuthorization::Status allowTracking, bool shownPopup, bool toSfirst) {
+void AnalyticsCollector::AllowAppTracking(AppTrackingAuthorization::Status allowTracking, bool shownPopup,
+                                          bool toSfirst) {
     const bool isAllowed = allowTracking == AppTrackingAuthorization::Status::Authorized;
     Report("IDFA.Choice",
            {{"AttPopupShown", YesNo(shownPopup)},

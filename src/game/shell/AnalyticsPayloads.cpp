@@ -7,9 +7,10 @@
 #include "engine/device/HostInfo.h"
 #include "game/ghosts/Leaderboard.h"
 #include "game/ghosts/ReplayDescription.h"
-#include "game/progression/adverts/AdsManager.h"
-#include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/StageInfo.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/money/Currency.h"
+#include "game/progression/offers/PlayerOffers.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
@@ -22,7 +23,6 @@
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/core/VorlaCore.h"
-#include "game/progression/money/Currency.h"
 #include "platform/debug/Diagnostics.h"
 #include "platform/social/VorlaSocial.h"
 #include "ui/framework/VorlaScreenManager.h"
@@ -77,35 +77,39 @@ void AnalyticsCollector::AddRaceFinishedPayload(Payload& payload, CauseOfDeath c
     const GameSettings* settings = Game::Settings();
     const Leaderboard* leaderboard = stage->Leaderboard();
     const int friends = leaderboard ? leaderboard->NumFriends() : 0;
-    Add({
-        {"TrackName", stage->m_name},
-        {"VehicleType", truck->NameForPrestigeLevel(truck->SelectedPrestigeLevel())},
-        {"LevelNumber", std::to_string(stage->LevelIndex())},
-        {"CarUprades", truck->UpgradeString()},
-        {"CurrencyCollected", std::to_string(level->NormalCurrencyCollected())},
-        {"PremiumCollected", std::to_string(level->PremiumCurrencyCollected())},
-        {"RunNumber", std::to_string(stage->Runs())},
-        {"CompletedRuns", std::to_string(GetIntStat(stage->m_name + "Complete"))},
-        {"FurthestDistance", std::to_string(static_cast<int>(truck->CourseDistance()))},
-        {"Time", std::to_string(RoundToInt(level->RaceTime()))},
-        {"BestTime", FormatNumber(stage->BestTime(), "#,##0.00")},
-        {"Completed", YesNo(isCompleted)},
-        {"CauseOfDeath", EnumName(causeOfDeath)},
-        {"FrameRate", FormatNumber(rate, "0")},
-        {"FrameRateAverage", FormatNumber(average, "0")},
-        {"UsedBrake", YesNo(controller && controller->UsedBrake())},
-        {"InverseControls", YesNo(settings && settings->InvertedControls())},
-        {"HotStatesUsed", std::to_string(level->NumRespawns())},
-        {"BoostsUsed", std::to_string(level->NumBoostsUsed())},
-        {"NewRecord", YesNo(controller && controller->HasSetNewRecord())},
-        {"LeaderboardFriends", std::to_string(friends)},
-        {"LeaderboardWinner", friends == 0 ? "None" : YesNo(leaderboard->PlayerBeatsAllFriends())},
-        {"BeatGhost", replay && !replay->m_ghostData.empty() ? YesNo(hasBeatenGhost) : "NA"},
-        {"RunsSinceLastGhost", std::to_string(GetIntStat("RunsSinceBeatGhost"))},
-    }, payload);
+    Add(
+        {
+            {"TrackName", stage->m_name},
+            {"VehicleType", truck->NameForPrestigeLevel(truck->SelectedPrestigeLevel())},
+            {"LevelNumber", std::to_string(stage->LevelIndex())},
+            {"CarUprades", truck->UpgradeString()},
+            {"CurrencyCollected", std::to_string(level->NormalCurrencyCollected())},
+            {"PremiumCollected", std::to_string(level->PremiumCurrencyCollected())},
+            {"RunNumber", std::to_string(stage->Runs())},
+            {"CompletedRuns", std::to_string(GetIntStat(stage->m_name + "Complete"))},
+            {"FurthestDistance", std::to_string(static_cast<int>(truck->CourseDistance()))},
+            {"Time", std::to_string(RoundToInt(level->RaceTime()))},
+            {"BestTime", FormatNumber(stage->BestTime(), "#,##0.00")},
+            {"Completed", YesNo(isCompleted)},
+            {"CauseOfDeath", EnumName(causeOfDeath)},
+            {"FrameRate", FormatNumber(rate, "0")},
+            {"FrameRateAverage", FormatNumber(average, "0")},
+            {"UsedBrake", YesNo(controller && controller->UsedBrake())},
+            {"InverseControls", YesNo(settings && settings->InvertedControls())},
+            {"HotStatesUsed", std::to_string(level->NumRespawns())},
+            {"BoostsUsed", std::to_string(level->NumBoostsUsed())},
+            {"NewRecord", YesNo(controller && controller->HasSetNewRecord())},
+            {"LeaderboardFriends", std::to_string(friends)},
+            {"LeaderboardWinner", friends == 0 ? "None" : YesNo(leaderboard->PlayerBeatsAllFriends())},
+            {"BeatGhost", replay && !replay->m_ghostData.empty() ? YesNo(hasBeatenGhost) : "NA"},
+            {"RunsSinceLastGhost", std::to_string(GetIntStat("RunsSinceBeatGhost"))},
+        },
+        payload);
     if (!Diagnostics::Exists()) return;
     const Diagnostics& diagnostics = *Diagnostics::Get();
-    Add({{"FrameRateMin", std::to_string(diagnostics.MinFps())}, {"FrameRateMax", std::to_string(diagnostics.MaxFps())}}, payload);
+    Add({{"FrameRateMin", std::to_string(diagnostics.MinFps())},
+         {"FrameRateMax", std::to_string(diagnostics.MaxFps())}},
+        payload);
 }
 
 // --- The player as a whole
@@ -131,37 +135,39 @@ void AnalyticsCollector::UserUpdateEvent() {
     const PlayerOffers* offers = player->PlayerOffers();
 
     Payload payload = StandardPayload();
-    Add({
-        {"TotalPremium", std::to_string(currency->GetBalance(Currency::k_premium))},
-        {"TotalExp", balances},
-        {"NumberOfPurchases", std::to_string(NumPurchases())},
-        {"TotalSpend", FormatFloat(CashSpent())},
-        {"Spend30", FormatNumber(ledger.spend30, "0.00")},
-        {"Spend7", FormatNumber(ledger.spend7, "0.00")},
-        {"DaysSinceFirstRun", std::to_string(static_cast<int>(days - GetIntStat("InstallDate")))},
-        {"DaysActiveToDate", std::to_string(NumDaysActive())},
-        {"DaysPlayingToDate", std::to_string(GetIntStat("DaysPlaying"))},
-        {"TotalRaces", std::to_string(RunsComplete())},
-        {"DaysSinceLastRun", std::to_string(static_cast<int>(days) - GetIntStat("LastPlayDate"))},
-        {"CumulativeRunsToday", std::to_string(RunsToday())},
-        {"NumberOfVehiclesOwned", std::to_string(trucks->NumOwnedVehicles())},
-        {"NumberOfFriends", std::to_string(player->NumFriends())},
-        {"VehiclesOwned", owned},
-        {"UserId", userId.empty() ? "None" : userId},
-        {"AdvertiserID", VorlaCore::AdvertisingIdentifierWithFallback()},
-        {"CohortLevel1", std::to_string(save->m_firstLevelCohort)},
-        {"HighestCustomMultiplier", std::to_string(player->HighestTruckCustomisationMultiplayer())},
-        {"IronSourceABTestGroup", save->m_ironsourceABGroup.value_or("")},
-        {"UpgradeCostMultiplier", FormatFloat(Game::UpgradeCostMultiplyer())},
-        {"SessionsBeforeFirstAd", std::to_string(ads->m_numSessionsBeforeFirstInterstitial)},
-        {"RacesBeforeFirstAd", std::to_string(ads->m_numRacesBetweenInterstitial)},
-        {"SecondsBetweenInterstitials", FormatFloat(ads->m_timeBetweenInterstitial)},
-        {"MinimumIAPUSDPrice", FormatFloat(Game::MinimumIAPUSDPrice())},
-        {"TankOfferLevel30ABTestGroup", YesNo(offers && offers->m_30StageTankOffer)},
-        {"DeviceModel", TheHost().model},
-        {"DevicePowerLevel", std::to_string(VorlaCore::GetDevicePowerIndex())},
-        {"PredictedToChurn", YesNo(Game::PredictedToChurn())},
-    }, payload);
+    Add(
+        {
+            {"TotalPremium", std::to_string(currency->GetBalance(Currency::k_premium))},
+            {"TotalExp", balances},
+            {"NumberOfPurchases", std::to_string(NumPurchases())},
+            {"TotalSpend", FormatFloat(CashSpent())},
+            {"Spend30", FormatNumber(ledger.spend30, "0.00")},
+            {"Spend7", FormatNumber(ledger.spend7, "0.00")},
+            {"DaysSinceFirstRun", std::to_string(static_cast<int>(days - GetIntStat("InstallDate")))},
+            {"DaysActiveToDate", std::to_string(NumDaysActive())},
+            {"DaysPlayingToDate", std::to_string(GetIntStat("DaysPlaying"))},
+            {"TotalRaces", std::to_string(RunsComplete())},
+            {"DaysSinceLastRun", std::to_string(static_cast<int>(days) - GetIntStat("LastPlayDate"))},
+            {"CumulativeRunsToday", std::to_string(RunsToday())},
+            {"NumberOfVehiclesOwned", std::to_string(trucks->NumOwnedVehicles())},
+            {"NumberOfFriends", std::to_string(player->NumFriends())},
+            {"VehiclesOwned", owned},
+            {"UserId", userId.empty() ? "None" : userId},
+            {"AdvertiserID", VorlaCore::AdvertisingIdentifierWithFallback()},
+            {"CohortLevel1", std::to_string(save->m_firstLevelCohort)},
+            {"HighestCustomMultiplier", std::to_string(player->HighestTruckCustomisationMultiplayer())},
+            {"IronSourceABTestGroup", save->m_ironsourceABGroup.value_or("")},
+            {"UpgradeCostMultiplier", FormatFloat(Game::UpgradeCostMultiplyer())},
+            {"SessionsBeforeFirstAd", std::to_string(ads->m_numSessionsBeforeFirstInterstitial)},
+            {"RacesBeforeFirstAd", std::to_string(ads->m_numRacesBetweenInterstitial)},
+            {"SecondsBetweenInterstitials", FormatFloat(ads->m_timeBetweenInterstitial)},
+            {"MinimumIAPUSDPrice", FormatFloat(Game::MinimumIAPUSDPrice())},
+            {"TankOfferLevel30ABTestGroup", YesNo(offers && offers->m_30StageTankOffer)},
+            {"DeviceModel", TheHost().model},
+            {"DevicePowerLevel", std::to_string(VorlaCore::GetDevicePowerIndex())},
+            {"PredictedToChurn", YesNo(Game::PredictedToChurn())},
+        },
+        payload);
     const auto addCohort = [&](const char* key, const std::string& cohort) {
         if (!cohort.empty()) payload[key] = cohort;
     };

@@ -220,8 +220,9 @@ public:
     GameState m_gameState = GameState::Beta;
     FIELDS_AFTER(Component, m_coinValues, m_respawnCosts, m_vorlaGhostNames, m_vorlaGhostAvatars,
                  m_overtakeVorlaGhostRewards, m_overtakeFriendReward, m_fbLoginIncentive, m_appleLoginIncentive,
-                 m_goldBonus, m_vipCategories, m_minimumIAPUSDPrice, m_defaultAvatarSprite, m_avatarSprites, m_allTruckSprites,
-                 m_opponentMesh, m_opponentMaterial, m_introStage, m_vorlaUI, m_trailerCaptureMode, m_gameState)
+                 m_goldBonus, m_vipCategories, m_minimumIAPUSDPrice, m_defaultAvatarSprite, m_avatarSprites,
+                 m_allTruckSprites, m_opponentMesh, m_opponentMaterial, m_introStage, m_vorlaUI, m_trailerCaptureMode,
+                 m_gameState)
 
 private:
     void StartGame();

@@ -114,7 +114,7 @@ std::vector<GamePlatform::Action> GamePlatform::CreateInitializationTasks(bool d
 }
 
 void GamePlatform::AskForNotifications() {
-    VorlaPlayerPrefs::SetBool(k_askedForNotifications, true, false);  // of this phone
+    VorlaPlayerPrefs::SetBool(k_askedForNotifications, true, false);      // of this phone
     VorlaNotifications::Get()->RequestAuthorization([](bool isGranted) {  // perhaps many frames later
         VorlaCore::Log(isGranted ? "Notification Authorization Allowed" : "Notification Authorization Denied");
         GameSettings* settings = Game::Settings();

@@ -13,14 +13,15 @@
 #include "engine/device/HostInfo.h"
 #include "engine/net/Http.h"
 #include "engine/render/Texture.h"
-#include "foundation/PerRun.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
+#include "foundation/PerRun.h"
 #include "game/multiplayer/MultiplayerManager.h"
+#include "game/progression/SetLibrary.h"
 #include "game/progression/highway/HighwayManager.h"
+#include "game/progression/money/Currency.h"
 #include "game/progression/purchases/IAPManager.h"
 #include "game/progression/quests/QuestManager.h"
-#include "game/progression/SetLibrary.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -34,7 +35,6 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/social/VorlaSocial.h"
-#include "game/progression/money/Currency.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 
@@ -115,7 +115,8 @@ DateTime Game::ServerTime() {
     }
     static constexpr PerRun<bool, struct ToldOfNoServerTime> g_isTold{};
     if (!std::exchange(*g_isTold, true))  // countdowns ask in every frame
-        VorlaLoggingController::LogWarning("[Game] - CalculateServerTime called before the server had synced properly!");
+        VorlaLoggingController::LogWarning(
+            "[Game] - CalculateServerTime called before the server had synced properly!");
     return UtcNow();
 }
 
@@ -349,13 +350,14 @@ void Game::GetFacebookProfilePic(const std::string& fbid, std::function<void(std
 bool Game::CheckBonus() {
     if (m_goldBonus == 0 || !m_bonusEnabled || Currency()->GetBalance(Currency::k_premium) != 0) return false;
     if (LocalNow() >= k_bonusEndDate) return false;
-    VorlaCore::ShowSystemDialog(Localise("GIFT_TITLE"), FormatText(Localise("BONUS_MESSAGE"), {m_goldBonus}),
-                                Localise("BUTTON_COLLECT"), "", [this](bool) {
-                                    Currency()->AddToBalance(Currency::Amount(Currency::k_premium, m_goldBonus));
-                                    VorlaAnalytics::Log("PremiumAward", VorlaAnalytics::Parameters{{"Amount", std::to_string(m_goldBonus)}});
-                                    m_bonusEnabled = false;
-                                    m_goldBonus = 0;
-                                    VorlaPlayerPrefs::SetInt("StoreEnabled", 0);
-                                });
+    VorlaCore::ShowSystemDialog(
+        Localise("GIFT_TITLE"), FormatText(Localise("BONUS_MESSAGE"), {m_goldBonus}), Localise("BUTTON_COLLECT"), "",
+        [this](bool) {
+            Currency()->AddToBalance(Currency::Amount(Currency::k_premium, m_goldBonus));
+            VorlaAnalytics::Log("PremiumAward", VorlaAnalytics::Parameters{{"Amount", std::to_string(m_goldBonus)}});
+            m_bonusEnabled = false;
+            m_goldBonus = 0;
+            VorlaPlayerPrefs::SetInt("StoreEnabled", 0);
+        });
     return true;
 }

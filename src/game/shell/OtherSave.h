@@ -10,7 +10,7 @@
 class OtherSave : public EventSubscriber {
 public:
     static void StartAnew();
-    static bool StartsAnew();  // this world ends, and the program makes the next one
+    static bool StartsAnew();   // this world ends, and the program makes the next one
     static bool HasJustCome();  // this game started because of one
 
     void OnFrame() override;

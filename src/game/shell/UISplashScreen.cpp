@@ -29,7 +29,7 @@ constexpr const char* k_controllerKey = "LastVehicleController";
 
 // Parts of the bar: loading the truck, loading the scene, and the rest the start-up list.
 constexpr float k_truckShare = 0.1f, k_sceneShare = 0.1f;
-constexpr float k_fadeSpeed = 5;  // a second
+constexpr float k_fadeSpeed = 5;             // a second
 constexpr double k_longestWaitForCloud = 3;  // s
 
 std::optional<bool> HasProgress(const std::string& text) {

@@ -44,7 +44,8 @@ void InGameAdPlacement::OnWake() {
 void InGameAdPlacement::OnEnable() {
     if (!VorlaBillboards::Exists()) return;
     VorlaBillboards& billboards = *VorlaBillboards::Get();
-    m_debuggerToggled = billboards.AnzuDebuggerToggled.Add(this, [this](bool isOn) { m_statsComponent->SetEnabled(isOn); });
+    m_debuggerToggled =
+        billboards.AnzuDebuggerToggled.Add(this, [this](bool isOn) { m_statsComponent->SetEnabled(isOn); });
     m_reinitialized = billboards.AnzuReinitialized.Add(this, [this] { m_textureComponent->SetEnabled(true); });
 }
 void InGameAdPlacement::OnDisable() {

@@ -27,7 +27,8 @@ void Level::OnWake() {
     m_pools.push_back(std::make_unique<Ravines>(*this));
     m_pools.push_back(std::make_unique<RopeBridges>(*this));
     m_pools.push_back(std::make_unique<CrumbleBridges>(*this));
-    for (const ObstacleKind& kind : ObstaclePool::Kinds()) m_pools.push_back(std::make_unique<ObstaclePool>(*this, kind));
+    for (const ObstacleKind& kind : ObstaclePool::Kinds())
+        m_pools.push_back(std::make_unique<ObstaclePool>(*this, kind));
     m_pools.push_back(std::make_unique<WaterPools>(*this));
 }
 
@@ -36,8 +37,10 @@ DelayableScheduler::TaskQueue Level::CreateInitializeTasks() {
     tasks.AppendTask([this] {
         m_render = true;
         m_rendering = false;
-        if (m_levelType == LevelType::Randomised) BuildRandomisedLevel();
-        else AppendMarathonLevels();
+        if (m_levelType == LevelType::Randomised)
+            BuildRandomisedLevel();
+        else
+            AppendMarathonLevels();
     });
     tasks.AppendTask([this] {
         UpdateLayout();
@@ -71,8 +74,10 @@ void Level::OnFrame() {
     UpdateRace();
     if (m_forceRefresh) UpdateLayout();
     if (m_render && !m_levelSections.empty()) {
-        if (m_rendering) StreamTrack();
-        else if (!m_levelReloading) CreateLoadSectionsTasks().ExecuteNow();
+        if (m_rendering)
+            StreamTrack();
+        else if (!m_levelReloading)
+            CreateLoadSectionsTasks().ExecuteNow();
     } else if (m_rendering) {
         UnloadSections();
         UnloadLoot();

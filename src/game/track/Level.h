@@ -89,8 +89,8 @@ public:
     void StartRace();  // the first press of a pedal
     void FinishRace();
     void Reset(bool resetToLastRespawnLocation);
-    void RespawnStart();  // the first press after a respawn
-    void QuitRace();  // to the choice of trucks; Component::OnQuit is the end of the program
+    void RespawnStart();             // the first press after a respawn
+    void QuitRace();                 // to the choice of trucks; Component::OnQuit is the end of the program
     void MovePlayer(int moveDelta);  // by sections; the run no longer counts
     void ApplyReplayToPlayer(const std::string& bytes);  // a recorded run, on the player's own truck
     void RemovePlayerReplay();
@@ -125,7 +125,9 @@ public:
     RaceRecorder* PlayerRaceRecorder() const { return m_playerRaceRecorder.Get(); }
     RaceRecorder* OpponentRaceRecorder() const { return m_opponentRaceRecorder.Get(); }
     const std::shared_ptr<ReplayDescription>& OpponentReplayDesc() const { return m_opponentReplayDesc; }
-    class StageInfo* StageInfo() const { return m_stageInfo.Get(); }
+    class StageInfo* StageInfo() const {
+        return m_stageInfo.Get();
+    }
     void SetStageInfo(class StageInfo* stage);
 
     // --- Questions about the track
@@ -155,10 +157,12 @@ public:
     int GetSurfaceTypeID(int section) const;  // a SurfaceType; -1 for a ravine; the start line's before the first
     float NoiseAt(const LevelSection& section, float x) const;  // how far its ripples lift the ground
     float BackgroundHeight() const;                             // of the sea or plain
-    float SceneryShift() const { return -m_noiseSeed; }  // metres along x, so that no two stages start before the same palm
+    float SceneryShift() const {
+        return -m_noiseSeed;
+    }  // metres along x, so that no two stages start before the same palm
     const std::shared_ptr<PhysicsMaterial>& GetHillPhysicsMaterial(LevelSection::SurfaceType surface,
                                                                    bool getPlayerMaterial) const;
-    void GiveUp(const std::string& warning);  // on a track that can't be built
+    void GiveUp(const std::string& warning);        // on a track that can't be built
     void ForceRefresh() { m_forceRefresh = true; }  // the layout changed: place everything anew
 
     // --- The trucks' own measures reach the track: Truck::UpdatePerTruckValues calls all of them
@@ -237,7 +241,8 @@ private:
     void UpdateWaterPoolValues();
     void UpdateSurfaceTypesCapsAndBlends();
     void BuildCombinedHillCurve();
-    std::vector<int> m_hillWaterLevelSections;  // whose water lifts trucks at points: see TruckController::UpdateBuoyancy
+    std::vector<int>
+        m_hillWaterLevelSections;  // whose water lifts trucks at points: see TruckController::UpdateBuoyancy
 
     // --- The stage's sections (LevelGeneration.cpp)
     void AppendMarathonLevels();
@@ -276,6 +281,6 @@ private:
     void DealPickups(bool isAnew);
     void UpdateWindows();
     void ActivateProps(const Window& ofPlayer, const Window& ofGhost, bool hasPlayerMoved);
-    const std::string* TruckNameOfLane(bool isPlayers) const;  // null when it is not known
+    const std::string* TruckNameOfLane(bool isPlayers) const;                 // null when it is not known
     std::optional<float> m_playerPositionStepped, m_opponentPositionStepped;  // x in steps, as last looked at
 };

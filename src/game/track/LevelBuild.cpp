@@ -68,7 +68,8 @@ void Level::RefuseUnknownObstacles() {
     for (const LevelSection& section : m_levelSections) {
         const auto isBuiltBy = [&](const auto& pool) { return pool->Takes(section); };
         if (isBuiltBy(m_hills) || std::ranges::any_of(m_pools, isBuiltBy)) continue;
-        GiveUp("Nothing builds the obstacle " + EnumName(section.m_type) + ": ObstaclePool::Kinds() has no row for it.");
+        GiveUp("Nothing builds the obstacle " + EnumName(section.m_type) +
+               ": ObstaclePool::Kinds() has no row for it.");
     }
 }
 
@@ -109,7 +110,8 @@ void Level::BuildBackgroundAndStartline() {
     if (!startline) return;
     Object& made = Clone(*startline, {.position = Vec3(0)});
     made.SetTag("LevelAsset");
-    if (auto* section = made.Find<StartlineSection>()) section->SetSurfaceType(static_cast<int>(m_startlineSurfaceType));
+    if (auto* section = made.Find<StartlineSection>())
+        section->SetSurfaceType(static_cast<int>(m_startlineSurfaceType));
     m_startlineCollider = made.Find<Collider>();
     if (m_startlineCollider) m_startlineCollider->SetMaterial(GetHillPhysicsMaterial(m_startlineSurfaceType, true));
 }

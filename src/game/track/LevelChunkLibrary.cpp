@@ -31,7 +31,8 @@ const LevelChunk* ChunkPicker::Pick(float random, int difficulty, bool startChun
 
 ChunkPicker::Chunks ChunkPicker::Candidates(int difficulty, bool startChunk, const LevelChunk* exclude) const {
     Chunks all;
-    std::ranges::copy_if(m_chunks, std::back_inserter(all), [&](const LevelChunk* chunk) { return chunk->m_isStartChunk == startChunk; });
+    std::ranges::copy_if(m_chunks, std::back_inserter(all),
+                         [&](const LevelChunk* chunk) { return chunk->m_isStartChunk == startChunk; });
     if (all.size() == 1) return all;
     const auto ofDifficulty = [&](int wanted) {
         Chunks found;

@@ -24,7 +24,8 @@ public:
 // that the stage's set forbids.
 class ChunkPicker {
 public:
-    ChunkPicker(std::vector<const LevelChunk*> chunks, const SetLibrary::Set& set) : m_chunks(std::move(chunks)), m_set(set) {}
+    ChunkPicker(std::vector<const LevelChunk*> chunks, const SetLibrary::Set& set)
+        : m_chunks(std::move(chunks)), m_set(set) {}
 
     bool HasBothKinds() const;  // one to open a stage, one to go on
     // `random` is 0 to below 1. Easier ones stand in for missing ones, then harder ones.

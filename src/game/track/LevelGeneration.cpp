@@ -19,7 +19,8 @@ void Level::AppendMarathonLevels() {
     for (const std::string& name : m_levelsToAppend) {
         const Object* stage = FindStage(name);
         const Level* other = stage ? stage->Find<Level>() : nullptr;
-        if (other) m_levelSections.insert(m_levelSections.end(), other->m_levelSections.begin(), other->m_levelSections.end());
+        if (other)
+            m_levelSections.insert(m_levelSections.end(), other->m_levelSections.begin(), other->m_levelSections.end());
     }
 
     // Only the last finish stays. Each of the others leaves a fuel can where the next piece begins.

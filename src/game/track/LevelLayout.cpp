@@ -149,8 +149,10 @@ void Level::BuildCombinedHillCurve() {
             // Where two sections meet there is one key.
             Curve::Key& join = keys.back();
             join.out = own[0].out;
-            if (section.m_type == SectionType::Ravine) join.value = std::min(section.m_startPos.y, section.m_endPos.y) - k_gapDepth;
-            else join.value -= std::max(drop - dropBefore, 0.0f);
+            if (section.m_type == SectionType::Ravine)
+                join.value = std::min(section.m_startPos.y, section.m_endPos.y) - k_gapDepth;
+            else
+                join.value -= std::max(drop - dropBefore, 0.0f);
         }
         dropBefore = drop;
     }

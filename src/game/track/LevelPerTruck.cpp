@@ -27,9 +27,9 @@ void Level::UpdatePerTruckPropValues() {
     if (!truck) return;
     for (const Ref<PropObject>& prop : m_props) {
         if (!prop) continue;
-        prop->UpdatePerTruckValues(truck->m_propBlastForceScale, truck->m_propWindForceScale, truck->m_propBreakForceScale,
-                                   truck->m_propCollisionForceScale, truck->m_propBreakTimerScale,
-                                   truck->Live().m_snowDragScale,
+        prop->UpdatePerTruckValues(truck->m_propBlastForceScale, truck->m_propWindForceScale,
+                                   truck->m_propBreakForceScale, truck->m_propCollisionForceScale,
+                                   truck->m_propBreakTimerScale, truck->Live().m_snowDragScale,
                                    truck->TruckController() && truck->TruckController()->m_snowSpeciality);
     }
 }
@@ -64,7 +64,8 @@ void Level::UpdatePerTruckCrumbleValues() {
 void Level::UpdatePerTruckBoosterValues() {
     const Truck* truck = PlayerTruck();
     if (!truck) return;
-    EachObstacle<BoosterSection>([&](BoosterSection& booster) { booster.SetBoostForceScale(truck->m_boosterForceScale); });
+    EachObstacle<BoosterSection>(
+        [&](BoosterSection& booster) { booster.SetBoostForceScale(truck->m_boosterForceScale); });
 }
 
 void Level::UpdatePerTruckSeeSawSmashValues() {

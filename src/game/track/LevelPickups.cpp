@@ -32,7 +32,8 @@ std::vector<T*> FindFree(const std::vector<Ref<T>>& pool, float player) {
 
 template <class T, class R>
 bool IsShown(const std::vector<Ref<T>>& pool, const R& record) {
-    return std::ranges::any_of(pool, [&](const Ref<T>& shown) { return shown->GetObject().IsActive() && shown->Record() == &record; });
+    return std::ranges::any_of(
+        pool, [&](const Ref<T>& shown) { return shown->GetObject().IsActive() && shown->Record() == &record; });
 }
 
 }  // namespace
@@ -50,7 +51,8 @@ void Level::DealPickups(bool isAnew) {
     const auto take = [&](auto& free, const auto& pool, const auto& record, Vec3 at) {
         constexpr float k_behind = 20;  // metres
         using Shown = std::remove_reference_t<decltype(*free.front())>;
-        if (free.empty() || record.m_collected || at.x < m_playerPosition - k_behind || IsShown(pool, record)) return static_cast<Shown*>(nullptr);
+        if (free.empty() || record.m_collected || at.x < m_playerPosition - k_behind || IsShown(pool, record))
+            return static_cast<Shown*>(nullptr);
         Shown* shown = free.back();
         free.pop_back();
         shown->GetObject().SetPosition(at + m_playerOffset);
@@ -64,7 +66,8 @@ void Level::DealPickups(bool isAnew) {
         };
         for (LevelSection::Coin& coin : section.m_coins) {
             const bool ridesOnProp = coin.m_lockToProp && GetPropFromID(static_cast<int>(i), coin.m_propToLockTo);
-            CoinObject* shown = take(coins, m_coins, coin, ridesOnProp ? section.ToWorld(coin.m_position) : onGround(coin.m_position));
+            CoinObject* shown =
+                take(coins, m_coins, coin, ridesOnProp ? section.ToWorld(coin.m_position) : onGround(coin.m_position));
             if (!shown) continue;
             shown->SetValue(coin.m_value);
             shown->ResetCoin();

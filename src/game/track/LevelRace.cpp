@@ -17,9 +17,9 @@
 #include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
 #include "game/ghosts/Leaderboard.h"
-#include "game/multiplayer/MultiplayerManager.h"
 #include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayManager.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/presentation/GameCamera.h"
 #include "game/presentation/TouchLook.h"
 #include "game/progression/StageInfo.h"
@@ -51,7 +51,9 @@ bool IsInMultiplayer() { return Game::MultiplayerManager() && Game::MultiplayerM
 
 bool IsInChallenge() { return Game::MultiplayerManager() && Game::MultiplayerManager()->IsInChallenge(); }
 
-void Place(TruckController& truck, bool isReplay, Vec2 position) { truck.ResetPosition(isReplay, position, 0, {0, 0}, 0); }
+void Place(TruckController& truck, bool isReplay, Vec2 position) {
+    truck.ResetPosition(isReplay, position, 0, {0, 0}, 0);
+}
 
 void Freeze(const TruckController& truck, bool isFrozen) {
     for (Body* shell : {truck.RigidBodyNear(), truck.RigidBodyFar()}) {
@@ -114,8 +116,9 @@ void Level::SetupOpponent() {
         return;
     }
     m_opponentRaceRecorder->SetData(m_opponentReplayDesc->m_ghostData);
-    LoadOpponent(m_opponentRaceRecorder->TruckModel(), m_opponentRaceRecorder->MascotId(), m_opponentRaceRecorder->HubsId(),
-                 m_opponentRaceRecorder->PaintJobId(), m_opponentRaceRecorder->PrestigeLevel());
+    LoadOpponent(m_opponentRaceRecorder->TruckModel(), m_opponentRaceRecorder->MascotId(),
+                 m_opponentRaceRecorder->HubsId(), m_opponentRaceRecorder->PaintJobId(),
+                 m_opponentRaceRecorder->PrestigeLevel());
     m_opponentReplayDesc->wasBeaten = false;
 }
 
@@ -199,7 +202,8 @@ void Level::StartRace() {
         if (m_truckController) {
             Freeze(*m_truckController, isReplay);
             if (TouchLook* camera = FollowCamera()) {
-                camera->m_trackingMode = isReplay ? TouchLook::TrackingMode::TrackLeader : TouchLook::TrackingMode::TrackPlayer;
+                camera->m_trackingMode =
+                    isReplay ? TouchLook::TrackingMode::TrackLeader : TouchLook::TrackingMode::TrackPlayer;
             }
             if (isReplay) m_truckController->SetRightInput(true);
         }
@@ -267,16 +271,21 @@ void Level::BlockSaving(bool isBlocked) {
 void Level::Reset(bool resetToLastRespawnLocation) {
     StopRoutine(m_wayToResults);  // who paused as he crossed the line may start again
     ForgetCollected(resetToLastRespawnLocation);
-    if (resetToLastRespawnLocation) ++m_numRespawns;
-    else ResetRun();
+    if (resetToLastRespawnLocation)
+        ++m_numRespawns;
+    else
+        ResetRun();
     PlacePlayer(resetToLastRespawnLocation);
     for (const Ref<PropObject>& prop : m_props) {
         if (prop) prop->ResetProp();
     }
-    m_playerPositionStepped = m_opponentPositionStepped = std::nullopt;  // props are awake now, some where there is no ground
+    m_playerPositionStepped = m_opponentPositionStepped =
+        std::nullopt;  // props are awake now, some where there is no ground
     for (const auto& pool : m_pools) {
-        if (pool->IsStreamed()) pool->PlaceAnew();
-        else pool->Restart();
+        if (pool->IsStreamed())
+            pool->PlaceAnew();
+        else
+            pool->Restart();
     }
     if (m_rendering) StreamTrack();  // now: the truck needs ground in the next step
     EventRouter::Global().RouteEvent(GameEventCode::Level_Reset);
@@ -450,7 +459,9 @@ void Level::GuideThroughLoops() {
                 const float toEnd = std::min(x - start.x, end.x - x);
                 if (loop->m_blendStartEnd > 0) beside *= smooth(std::clamp(toEnd / loop->m_blendStartEnd, 0.0f, 1.0f));
                 const float risen = truck->PlayerHeight() - start.y - 2;
-                const float top = loop->m_blendTop > 0 ? std::clamp(risen / loop->m_blendTop, 0.0f, 1.0f) : risen > 0 ? 1.0f : 0.0f;
+                const float top = loop->m_blendTop > 0 ? std::clamp(risen / loop->m_blendTop, 0.0f, 1.0f)
+                                  : risen > 0          ? 1.0f
+                                                       : 0.0f;
                 offset = beside + (loop->m_offsetTop - beside) * top;
             }
             if (x < start.x) loop->SetState(isPlayer, loop->m_startState);
@@ -461,9 +472,8 @@ void Level::GuideThroughLoops() {
 }
 
 const LoopSection* Level::LoopAround(float x) const {
-    const auto found = std::ranges::find_if(m_allLoopSections, [&](const Ref<LoopSection>& loop) {
-        return std::abs(x - loop->Foot().x) < loop->m_reach;
-    });
+    const auto found = std::ranges::find_if(
+        m_allLoopSections, [&](const Ref<LoopSection>& loop) { return std::abs(x - loop->Foot().x) < loop->m_reach; });
     return found == m_allLoopSections.end() ? nullptr : found->Get();
 }
 

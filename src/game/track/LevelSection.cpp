@@ -11,9 +11,7 @@ using SectionType = LevelSection::LevelSectionType;
 Curve Flat(float length) { return Curve({{0, 0, 0, 0}, {length, 0, 0, 0}}); }
 
 // Straight down behind the rim, then level.
-Curve Drop(float depth, float length) {
-    return Curve({{0, 0, 0, 0}, {0.01f, -depth, 0, 0}, {length, -depth, 0, 0}});
-}
+Curve Drop(float depth, float length) { return Curve({{0, 0, 0, 0}, {0.01f, -depth, 0, 0}, {length, -depth, 0, 0}}); }
 
 // A quarter circle down, then level: where a split loop lets its trucks out.
 Curve QuarterCircle() {
@@ -115,9 +113,7 @@ const Curve& LevelSection::HillCurve() const {
 
 void LevelSection::ProfileChanged() { m_profile = {}; }
 
-float LevelSection::HeightChange() const {
-    return HillCurve().Keys().back().value - HillCurve().Keys().front().value;
-}
+float LevelSection::HeightChange() const { return HillCurve().Keys().back().value - HillCurve().Keys().front().value; }
 
 Vec3 LevelSection::ToWorld(Vec3 point) const {
     const Curve::Key& first = HillCurve().Keys().front();

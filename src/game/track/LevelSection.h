@@ -29,7 +29,7 @@ public:
 
     struct Coin {
         Vec3 m_position{2, 3, 0};
-        int m_value = 1;  // tier 1 to 3
+        int m_value = 1;            // tier 1 to 3
         bool m_lockToProp = false;  // rides on the prop below
         int m_propToLockTo = 0;
         bool m_collected = false;  // while the race runs
@@ -47,7 +47,7 @@ public:
                     Pallet, PalletB, PlatformIce, PlatformIceB, PlatformIceC)
         PropType m_type = PropType::Trailer;
         Vec3 m_position{0};
-        float m_rotation = 0;  // degrees
+        float m_rotation = 0;           // degrees
         bool m_waitForTrigger = false;  // frozen until a truck crosses its trigger line
         float m_triggerDistance = -10;
         float m_windForce = 1;
@@ -90,7 +90,7 @@ public:
     std::vector<Coin> m_coins;
     std::vector<Fuel> m_fuel;
     std::vector<Prop> m_props;
-    int m_localID = 0;  // the last prop id given out
+    int m_localID = 0;                // the last prop id given out
     std::vector<float> m_billboards;  // metres from its start: boards behind the track, at least 5 m apart
     std::vector<float> m_leapSigns;   // likewise: 25 m before a leap that wants the gas let go
 
@@ -127,18 +127,19 @@ public:
     float m_lengthSampleOffset = 0.1f, m_equaliseSampleOffset = 0.5f;  // metres between samples
 
     FIELDS(m_type, m_hillCurve, m_surfaceType, m_noiseOverride, m_noiseAmplitude, m_coins, m_fuel, m_props, m_localID,
-           m_billboards, m_leapSigns, m_waterPool, m_waterPoolHeight, m_sandDrag, m_sandAngularDrag, m_snowDrag, m_snowAngularDrag, m_snowThickness,
-           m_snowThicknessFade, m_mudDrag, m_mudAngularDrag, m_mudThickness, m_mudThicknessFade, m_ravineWidth,
-           m_ravineOffset, m_bridgeType, m_crumbleDelay, m_platformOffset, m_drawbridgeLength, m_openingTime, m_openTime,
-           m_closingTime, m_closedTime, m_openAngle, m_triggerDistance, m_hingeFromRight, m_startOpen, m_waitForTrigger,
-           m_instantRotate, m_breakForce, m_configID, m_carCrushingLength, m_boostForce, m_loopType,
-           m_boulderBashRavineWidth, m_wreckingBallTriggerDistance, m_catapultChargeRate, m_catapultLaunchForceMin,
-           m_catapultLaunchForceMax, m_catapultLaunchAngle, m_lengthSampleOffset, m_equaliseSampleOffset)
+           m_billboards, m_leapSigns, m_waterPool, m_waterPoolHeight, m_sandDrag, m_sandAngularDrag, m_snowDrag,
+           m_snowAngularDrag, m_snowThickness, m_snowThicknessFade, m_mudDrag, m_mudAngularDrag, m_mudThickness,
+           m_mudThicknessFade, m_ravineWidth, m_ravineOffset, m_bridgeType, m_crumbleDelay, m_platformOffset,
+           m_drawbridgeLength, m_openingTime, m_openTime, m_closingTime, m_closedTime, m_openAngle, m_triggerDistance,
+           m_hingeFromRight, m_startOpen, m_waitForTrigger, m_instantRotate, m_breakForce, m_configID,
+           m_carCrushingLength, m_boostForce, m_loopType, m_boulderBashRavineWidth, m_wreckingBallTriggerDistance,
+           m_catapultChargeRate, m_catapultLaunchForceMin, m_catapultLaunchForceMax, m_catapultLaunchAngle,
+           m_lengthSampleOffset, m_equaliseSampleOffset)
 
     // --- Computed when the track is laid out
     Vec3 m_startPos{0}, m_endPos{0};
-    bool m_startCap = false, m_endCap = false;      // the ground closes there
-    bool m_startBlend = false, m_endBlend = false;  // or fades into its neighbour
+    bool m_startCap = false, m_endCap = false;            // the ground closes there
+    bool m_startBlend = false, m_endBlend = false;        // or fades into its neighbour
     Curve m_equaliseCurve = Curve::Straight(0, 0, 1, 1);  // share of the way -> share of the span
     float m_waterPoolStartX = 0;   // from the first point; -1: the ground never dips below the water
     float m_waterPoolLength = -1;  // -1: no pool

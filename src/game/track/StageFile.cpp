@@ -113,11 +113,16 @@ LevelSection ReadSection(const Value& value) {
     ValueMap fields;
     Value hill, coins, fuel, props;
     for (const auto& [key, entry] : *value.Map()) {
-        if (key == "hill") hill = entry;
-        else if (key == "coins") coins = entry;
-        else if (key == "fuel") fuel = entry;
-        else if (key == "props") props = entry;
-        else fields[key] = entry;
+        if (key == "hill")
+            hill = entry;
+        else if (key == "coins")
+            coins = entry;
+        else if (key == "fuel")
+            fuel = entry;
+        else if (key == "props")
+            props = entry;
+        else
+            fields[key] = entry;
     }
     const Value written = std::move(fields);
     RefuseUnknownKeys(TypeOf<LevelSection>(), written);
@@ -138,16 +143,19 @@ void ReadLevel(Level& level, const Value& value) {
     const Type& type = dynamic_cast<LevelChunk*>(&level) ? TypeOf<LevelChunk>() : TypeOf<Level>();
     const Value written = std::move(fields);
     RefuseUnknownKeys(type, written);
-    WriteValue(type, type.name == "LevelChunk" ? static_cast<void*>(static_cast<LevelChunk*>(&level)) : &level, written);
+    WriteValue(type, type.name == "LevelChunk" ? static_cast<void*>(static_cast<LevelChunk*>(&level)) : &level,
+               written);
 
     const Value& sections = value["sections"];
     for (size_t i = 0; i < sections.Size(); ++i) {
-        Within("sections[" + std::to_string(i) + "]", [&] { level.m_levelSections.push_back(ReadSection(sections[i])); });
+        Within("sections[" + std::to_string(i) + "]",
+               [&] { level.m_levelSections.push_back(ReadSection(sections[i])); });
     }
     const bool hasHill = std::ranges::any_of(level.m_levelSections, [](const LevelSection& section) {
         return section.m_type == LevelSection::LevelSectionType::Hill;
     });
-    if (!hasHill && level.m_levelType == Level::LevelType::Standard) throw TypeError("sections", "a stage needs a hill");
+    if (!hasHill && level.m_levelType == Level::LevelType::Standard)
+        throw TypeError("sections", "a stage needs a hill");
 }
 
 class StageStore {

@@ -9,10 +9,11 @@
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
-#include "game/progression/looks/CustomisationManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/UnlockCriterion.h"
+#include "game/progression/looks/CustomisationManager.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
@@ -25,7 +26,6 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/social/VorlaSocial.h"
-#include "game/progression/money/Currency.h"
 #include "ui/framework/VorlaText.h"
 
 COMPONENT(Truck)
@@ -140,7 +140,8 @@ constexpr TuningValue k_tuning[] = {
     {".MaxTorque", &TruckTuning::m_maxTorque, &Put<&TruckController::m_maxTorque>, 0, 5000},
     {".Friction", &TruckTuning::m_wheelFriction, &Put<&TruckController::SetWheelFriction>, 0, 20},
     {".ThrottleTime", &TruckTuning::m_throttleTime, &Put<&TruckController::m_throttleTime>, k_least, 20},
-    {".SuspensionStiffness", &TruckTuning::m_suspensionStiffness, &Put<&TruckController::SetSuspensionStiffness>, 0, 20},
+    {".SuspensionStiffness", &TruckTuning::m_suspensionStiffness, &Put<&TruckController::SetSuspensionStiffness>, 0,
+     20},
     {".SuspensionDamping", &TruckTuning::m_suspensionDamping, &Put<&TruckController::SetSuspensionDamping>, 0, 10},
     {".MidAirTorque", &TruckTuning::m_midAirTorque, &Put<&TruckController::m_midAirTorque>, 0, 100},
     {".MaxRotateSpeed", &TruckTuning::m_midAirMaxRotate, &Put<&TruckController::m_midAirMaxRotate>, 0, 2000},
@@ -154,10 +155,12 @@ constexpr TuningValue k_tuning[] = {
     {".MudFrictionScale", &TruckTuning::m_mudFrictionScale, &Put<&TruckController::m_mudFrictionScale>, 0, 20},
     {".MudDragScale", &TruckTuning::m_mudDragScale, &Put<&TruckController::m_mudDragScale>, 0, 20},
     {".MaxThrust", &TruckTuning::m_maxThrust, &Put<&TruckController::m_maxThrust>, 0, 300},
-    {".ThrottleTimeThrust", &TruckTuning::m_throttleTimeThrust, &Put<&TruckController::m_throttleTimeThrust>, k_least, 20},
+    {".ThrottleTimeThrust", &TruckTuning::m_throttleTimeThrust, &Put<&TruckController::m_throttleTimeThrust>, k_least,
+     20},
     {".WaterPoolBuoyancy", &TruckTuning::m_waterPoolBuoyancy, &Put<&TruckController::m_waterPoolBuoyancy>, 0, 5},
     {".WaterPoolLinearDrag", &TruckTuning::m_waterPoolLinearDrag, &Put<&TruckController::m_waterPoolLinearDrag>, 0, 20},
-    {".WaterPoolAngularDrag", &TruckTuning::m_waterPoolAngularDrag, &Put<&TruckController::m_waterPoolAngularDrag>, 0, 50},
+    {".WaterPoolAngularDrag", &TruckTuning::m_waterPoolAngularDrag, &Put<&TruckController::m_waterPoolAngularDrag>, 0,
+     50},
     {".BoostTime", &TruckTuning::m_boostTime, &Put<&TruckController::m_boostTime>, 0, 30},
 };
 

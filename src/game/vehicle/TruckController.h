@@ -112,7 +112,7 @@ public:
     float m_wheelParticleSizeScale = 1;
     Vec3 m_explosionOffsetDefault{-1, 0, 0};
     float m_buoyancy = 10, m_buoyancyWheels = 10, m_waterDrag = 0.5f, m_waterSkinFriction = 0.1f;  // see UpdateBuoyancy
-    float m_maxFuel = 50;  // seconds of racing
+    float m_maxFuel = 50;                                                                          // seconds of racing
     bool m_tank = false, m_skidoo = false, m_snowSpeciality = false;
     float m_tarmacFrictionScale = 1, m_iceFrictionScale = 1, m_sandFrictionScale = 1, m_sandDragScale = 0,
           m_snowFrictionScale = 1, m_snowDragScale = 1, m_mudFrictionScale = 1, m_mudDragScale = 1;
@@ -138,11 +138,12 @@ public:
                  m_skidooSkiRight, m_suspensionStiffnessSki, m_suspensionDampingSki, m_useBoatMotor, m_boatMotorOffset,
                  m_boatMotorOffsetSubmerged, m_maxThrust, m_throttleTimeThrust, m_applyForceAtMotor, m_midAirTorque,
                  m_midAirMaxRotate, m_wheelParticleSizeScale, m_explosionOffsetDefault, m_buoyancy, m_buoyancyWheels,
-                 m_waterDrag, m_waterSkinFriction, m_maxFuel, m_tank, m_skidoo, m_snowSpeciality, m_tarmacFrictionScale, m_iceFrictionScale, m_sandFrictionScale, m_sandDragScale,
-                 m_snowFrictionScale, m_snowDragScale, m_mudFrictionScale, m_mudDragScale, m_waterPoolBuoyancy,
-                 m_waterPoolLinearDrag, m_waterPoolAngularDrag, m_boostTime, m_boostEffect, m_boostEffectFadeSpeed,
-                 m_spawnHeight, m_onCoinTrigger, m_onFuelTrigger, m_coinColliderRadius, m_trackOnDeath, m_supercharged,
-                 m_dizedovOrUzuzarTruck, m_blobShadow, m_customization, m_cameraTrackingOffset)
+                 m_waterDrag, m_waterSkinFriction, m_maxFuel, m_tank, m_skidoo, m_snowSpeciality, m_tarmacFrictionScale,
+                 m_iceFrictionScale, m_sandFrictionScale, m_sandDragScale, m_snowFrictionScale, m_snowDragScale,
+                 m_mudFrictionScale, m_mudDragScale, m_waterPoolBuoyancy, m_waterPoolLinearDrag, m_waterPoolAngularDrag,
+                 m_boostTime, m_boostEffect, m_boostEffectFadeSpeed, m_spawnHeight, m_onCoinTrigger, m_onFuelTrigger,
+                 m_coinColliderRadius, m_trackOnDeath, m_supercharged, m_dizedovOrUzuzarTruck, m_blobShadow,
+                 m_customization, m_cameraTrackingOffset)
 
     float WheelFriction() const { return m_wheelFriction; }
     void SetWheelFriction(float friction);

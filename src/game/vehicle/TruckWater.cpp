@@ -44,7 +44,8 @@ void TruckController::UpdateBuoyancy(Body& body, std::span<const Vec2> points, s
         m_isInWater = true;
 
         const std::vector<Vec2>& surface = section.m_waterSurfacePositions;
-        const auto nearest = std::ranges::min_element(surface, {}, [&](Vec2 place) { return glm::distance(start + place, at); });
+        const auto nearest =
+            std::ranges::min_element(surface, {}, [&](Vec2 place) { return glm::distance(start + place, at); });
         if (nearest == surface.end()) continue;
         const Vec2 up = section.m_waterSurfaceNormals[static_cast<size_t>(nearest - surface.begin())];
         const float depth = std::clamp(glm::dot(start + *nearest - at, up), -k_deepest, k_deepest);

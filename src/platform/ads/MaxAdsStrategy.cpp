@@ -97,7 +97,7 @@ void MaxAdsStrategy::OnLoaded(AdType type) {
 
 void MaxAdsStrategy::OnLoadFailed(AdType type, const Error& error) {
     if (type == AdType::k_banner) return;  // the service goes on by itself
-    constexpr int k_longest = 6;  // as a power of two: 64 s
+    constexpr int k_longest = 6;           // as a power of two: 64 s
     const int attempt = ++m_retryAttempts[type];
     const auto retry = [](MaxAdsStrategy& self, AdType what, double seconds) -> Routine {
         co_await RealSeconds(seconds);

@@ -153,7 +153,9 @@ void VorlaAds::CacheAd(int adZoneIndex) {
 }
 
 void VorlaAds::ShowMediationDebugger() {
-    LogInfo("The simulated advert service has no debugger; what it is told stands in log/AdvertMediation.log of the phone's folder");
+    LogInfo(
+        "The simulated advert service has no debugger; what it is told stands in log/AdvertMediation.log of the "
+        "phone's folder");
 }
 
 void VorlaAds::CachePlacement(std::string_view placement) {

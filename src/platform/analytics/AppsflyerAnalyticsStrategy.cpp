@@ -61,28 +61,29 @@ void AppsflyerAnalyticsStrategy::EnableAgeRestrictions(bool isOn) { AttributionS
 void AppsflyerAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, int32_t amount,
                                                   const std::string& rewardType, float bonus) {
     AttributionService().SendEvent("CurrencyGiven", {{"GivenCurrency", currency},
-                                          {"Amount", std::to_string(amount)},
-                                          {"RewardType", rewardType},
-                                          {"Bonus", FormatFloat(bonus)}});
+                                                     {"Amount", std::to_string(amount)},
+                                                     {"RewardType", rewardType},
+                                                     {"Bonus", FormatFloat(bonus)}});
 }
 
 void AppsflyerAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string& type,
                                                   const std::string& name, float discount) {
     AttributionService().SendEvent("CurrencySpent", {{"SpentCurrency", currency},
-                                          {"Amount", std::to_string(amount)},
-                                          {"ItemType", type},
-                                          {"Item", name},
-                                          {"Discount", FormatFloat(discount)}});
+                                                     {"Amount", std::to_string(amount)},
+                                                     {"ItemType", type},
+                                                     {"Item", name},
+                                                     {"Discount", FormatFloat(discount)}});
 }
 
 void AppsflyerAnalyticsStrategy::LogPurchaseAttempt(const PurchaseData& purchase) {
     if (!purchase.Successful) return;
     const std::string price = FormatDouble(purchase.LocalPrice);
-    AttributionService().SendEvent("af_purchase", {{"af_currency", purchase.LocalCurrencyCode},
-                                        {"af_price", price},
-                                        {"af_revenue", price},
-                                        {"af_quantity", "1"},  // whatever the quantity: that is how it is counted there
-                                        {"af_content_id", purchase.ProductID}});
+    AttributionService().SendEvent("af_purchase",
+                                   {{"af_currency", purchase.LocalCurrencyCode},
+                                    {"af_price", price},
+                                    {"af_revenue", price},
+                                    {"af_quantity", "1"},  // whatever the quantity: that is how it is counted there
+                                    {"af_content_id", purchase.ProductID}});
 }
 
 // --- The bridge

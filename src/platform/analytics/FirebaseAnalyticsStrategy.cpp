@@ -53,7 +53,9 @@ void FirebaseAnalyticsStrategy::Initialize(const AnalyticsProviderConfiguration*
     FirebaseCommon::Initialize([](bool) { PhoneAnalytics().SetCollectionEnabled(true); });
 }
 
-void FirebaseAnalyticsStrategy::Log(const std::string& event) { PhoneAnalytics().LogEvent(FirebaseFormatEvent(event), {}); }
+void FirebaseAnalyticsStrategy::Log(const std::string& event) {
+    PhoneAnalytics().LogEvent(FirebaseFormatEvent(event), {});
+}
 
 void FirebaseAnalyticsStrategy::Log(const std::string& event, const Texts& parameters) {
     ValueMap values;
@@ -88,22 +90,23 @@ void FirebaseAnalyticsStrategy::EnableAgeRestrictions(bool isOn) { PhoneAnalytic
 void FirebaseAnalyticsStrategy::LogCurrencyGiven(const std::string& currency, int32_t amount, const std::string&,
                                                  float) {
     PhoneAnalytics().LogEvent("earn_virtual_currency",
-                        {{"virtual_currency_name", currency}, {"value", std::to_string(amount)}});
+                              {{"virtual_currency_name", currency}, {"value", std::to_string(amount)}});
 }
 
 void FirebaseAnalyticsStrategy::LogCurrencySpent(const std::string& currency, int32_t amount, const std::string&,
                                                  const std::string& name, float) {
-    PhoneAnalytics().LogEvent("spend_virtual_currency",
-                        {{"item_name", name}, {"virtual_currency_name", currency}, {"value", std::to_string(amount)}});
+    PhoneAnalytics().LogEvent(
+        "spend_virtual_currency",
+        {{"item_name", name}, {"virtual_currency_name", currency}, {"value", std::to_string(amount)}});
 }
 
 void FirebaseAnalyticsStrategy::LogPurchaseAttempt(const PurchaseData& purchase) {
     if (!purchase.Successful) return;
     PhoneAnalytics().LogEvent("purchase", {{"currency", purchase.LocalCurrencyCode},
-                                     {"value", purchase.LocalPrice},
-                                     {"price", purchase.LocalPrice},
-                                     {"transaction_id", purchase.TransactionID},
-                                     {"item_id", purchase.ProductID},
-                                     {"item_name", purchase.GameItem},
-                                     {"quantity", std::to_string(purchase.Quantity)}});
+                                           {"value", purchase.LocalPrice},
+                                           {"price", purchase.LocalPrice},
+                                           {"transaction_id", purchase.TransactionID},
+                                           {"item_id", purchase.ProductID},
+                                           {"item_name", purchase.GameItem},
+                                           {"quantity", std::to_string(purchase.Quantity)}});
 }

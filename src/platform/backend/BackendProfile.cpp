@@ -65,8 +65,8 @@ void BackendProfile::LoadProfile() {
             SetState(State::Idle);
         },
         [](int code, const std::string& message) {
-            VorlaLoggingController::LogError("CloudProfileManager: error loading user profile, code=" +
-                                             std::to_string(code) + " error=" + message);
+            VorlaLoggingController::LogError(
+                "CloudProfileManager: error loading user profile, code=" + std::to_string(code) + " error=" + message);
         },
         VorlaBackend::k_maxRetries);
 }

@@ -41,7 +41,6 @@ public:
     void ShowConflictPopup() { m_conflictPopupPending = false; }
 
 protected:
-
     virtual void ServerProfileLoaded() = 0;
     virtual void CopyServerToLocal(const Value& profile, bool clearLocal) = 0;
     // Keys and kinds as the server has them.

@@ -18,9 +18,8 @@ std::string Escaped(std::string key) {
 }  // namespace
 
 void CloudProfileManager::OnWake() {
-    SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] {
-        VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent.Add(this, [this] { OnConflict(); });
-    });
+    SubscribeTo(*this, BootCodes::BOOT_GameInitialized,
+                [this] { VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent.Add(this, [this] { OnConflict(); }); });
     SubscribeTo(*this, BootCodes::BOOT_GameStarted, [this] { m_hasGameStarted = true; });
 }
 

@@ -76,9 +76,8 @@ bool ICloudProfileManager::CanUseCloudSave() const { return Store().IsAvailable(
 bool ICloudProfileManager::IsAvailable() const { return m_isProfileAvailable && Store().IsAvailable(); }
 
 void ICloudProfileManager::OnWake() {
-    SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] {
-        VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent.Add(this, [this] { OnConflict(); });
-    });
+    SubscribeTo(*this, BootCodes::BOOT_GameInitialized,
+                [this] { VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent.Add(this, [this] { OnConflict(); }); });
     SubscribeTo(*this, BootCodes::BOOT_GameStarted, [this] { m_hasGameStarted = true; });
 }
 
@@ -150,7 +149,8 @@ SaveChoice ICloudProfileManager::Choose() const {
     if (IsSaveLoaded() && here && cloud && here->mark == cloud->mark) return SaveChoice::Same;
     const SaveChoice choice = WhichSave(here, cloud);
     if (choice != SaveChoice::Ask || !m_hasProgress) return choice;
-    const bool isAnythingHere = m_hasProgress(VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName)).value_or(false);
+    const bool isAnythingHere =
+        m_hasProgress(VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName)).value_or(false);
     return isAnythingHere ? choice : SaveChoice::Cloud;  // nobody is asked about nothing
 }
 
@@ -293,7 +293,9 @@ void ICloudProfileManager::CopyCloudToLocalPrefs(bool clearLocal) {
     for (const auto& [key, value] : m_profile) {
         switch (value.GetKind()) {
             case Value::Kind::Int32: local->SetInt(key, value.AsInt()); break;
-            case Value::Kind::Int64: local->SetInt(key, static_cast<int32_t>(value.AsInt64())); break;  // its lower half
+            case Value::Kind::Int64:
+                local->SetInt(key, static_cast<int32_t>(value.AsInt64()));
+                break;  // its lower half
             case Value::Kind::Double: local->SetInt(key, value.AsInt()); break;
             case Value::Kind::Float: local->SetFloat(key, value.AsFloat()); break;
             case Value::Kind::Bool: local->SetBool(key, value.AsBool()); break;
@@ -342,7 +344,7 @@ void ICloudProfileManager::Sync() {
         return;
     }
     if (Prefs* local = VorlaPlayerPrefs::LocalPrefs()) local->Save();  // none at the very end
-    TakeLocalSave();  // as it is now, with the preferences of now
+    TakeLocalSave();                                                   // as it is now, with the preferences of now
     Push();  // also while an exchange runs: should the game end now, the last one takes it along
     m_isSyncWanted = m_syncInProgress;
     if (std::exchange(m_syncInProgress, true)) return;
@@ -389,20 +391,11 @@ void ICloudProfileManager::Push() {
         switch (value.GetKind()) {
             case Value::Kind::Int32:
             case Value::Kind::Int64:
-            case Value::Kind::Double:
-                store.SetInt(key, value.AsInt());
-                break;
-            case Value::Kind::Float:
-                store.SetFloat(key, value.AsFloat());
-                break;
-            case Value::Kind::Text:
-                store.SetString(key, *value.Text());
-                break;
-            case Value::Kind::Bool:
-                store.SetBool(key, value.AsBool());
-                break;
-            default:
-                VorlaLoggingController::LogError("CLOUDPREFS can't write " + key);
+            case Value::Kind::Double: store.SetInt(key, value.AsInt()); break;
+            case Value::Kind::Float: store.SetFloat(key, value.AsFloat()); break;
+            case Value::Kind::Text: store.SetString(key, *value.Text()); break;
+            case Value::Kind::Bool: store.SetBool(key, value.AsBool()); break;
+            default: VorlaLoggingController::LogError("CLOUDPREFS can't write " + key);
         }
     }
 }

@@ -29,8 +29,8 @@ public:
     bool CanUseCloudSave() const;
     void Look();  // whether another phone has left something; it is heard of like all news
     void CopyCloudToLocalPrefs(bool clearLocal);  // under their own keys, and nothing of the save
-    Multicast<> NewsCame;  // another save counts, or the player must choose
-    void Settle();         // does nothing without such news
+    Multicast<> NewsCame;                         // another save counts, or the player must choose
+    void Settle();                                // does nothing without such news
     // Ends the game, whose data are gone with its end: DeletedAccount.h. Where the cloud can't be
     // emptied nothing is deleted here either.
     void DeleteCloudAndLocalData(std::function<void()> onFailure = {});

@@ -39,10 +39,12 @@ void ConnectSave() {
     VorlaSaveManager::SetServer(
         {.load = [](const auto& onSuccess,
                     const auto& onFailure) { VorlaBackend::GetPlayerDataAsText(onSuccess, onFailure); },
-         .update = [](const Value&, const auto&, const auto&) {
-             VorlaBackend::SetPlayerData(VorlaSaveManager::LocalCopy(k_saveName), &VorlaSaveManager::OnServerUpdateSuccess,
-                                         &VorlaSaveManager::OnServerUpdateFailed);
-         }});
+         .update =
+             [](const Value&, const auto&, const auto&) {
+                 VorlaBackend::SetPlayerData(VorlaSaveManager::LocalCopy(k_saveName),
+                                             &VorlaSaveManager::OnServerUpdateSuccess,
+                                             &VorlaSaveManager::OnServerUpdateFailed);
+             }});
 }
 
 void ShowDialog(const char* title, const std::string& message, const char* yes, const char* no,
@@ -61,12 +63,14 @@ void LoginManager::OnDestroy() { ClearFacebookProfilePicCache(); }
 
 void LoginManager::OnPlatformInitialized() {
     VorlaBackend& backend = *VorlaBackend::Create();
-    backend.ServerLogInSuccess.Add(this, [this](bool isNew, const Value& answer) { OnServerLoginSuccess(isNew, answer); });
+    backend.ServerLogInSuccess.Add(this,
+                                   [this](bool isNew, const Value& answer) { OnServerLoginSuccess(isNew, answer); });
     backend.ServerLogInFail.Add(this, [this](auto error, const auto*, const Value&) { OnServerLoginFail(error); });
     backend.UpgradeRequired.Add(this, [this] { OnUpgradeRequired(); });
     backend.RegionUnsupported.Add(this, [this] { OnRegionUnsupported(); });
     backend.RegionSunsetDateReceived.Add(this, [this] { OnRegionSunsetDateReceived(); });
-    backend.AssociateSuccess.Add(this, [this](Provider provider, const Value& answer) { OnAssociateSuccess(provider, answer); });
+    backend.AssociateSuccess.Add(
+        this, [this](Provider provider, const Value& answer) { OnAssociateSuccess(provider, answer); });
     backend.AssociateFail.Add(this, [this](Provider provider, AssociationError error) {
         LogLogin("Associate failed: " + EnumName(error));
         AssociateFail(provider, error);
@@ -266,8 +270,8 @@ void LoginManager::OnUpgradeRequired() {
 }
 
 void LoginManager::OnRegionUnsupported() {
-    ShowDialog("SYSTEM_REGION_UNSUPPORTED_TITLE", VorlaCore::Localise("SYSTEM_REGION_UNSUPPORTED_MESSAGE"),
-               "BUTTON_OK", nullptr, [self = Ref<LoginManager>(this)](bool) {
+    ShowDialog("SYSTEM_REGION_UNSUPPORTED_TITLE", VorlaCore::Localise("SYSTEM_REGION_UNSUPPORTED_MESSAGE"), "BUTTON_OK",
+               nullptr, [self = Ref<LoginManager>(this)](bool) {
                    if (self) self->OnRegionUnsupported();
                });
     m_regionUnsupported = true;

@@ -12,7 +12,7 @@ public:
     virtual bool IsOfflineRequest(const RESTAPIRequest& request) const = 0;  // whether it is of this kind
     virtual bool ShouldQueue(const RESTAPIRequestRef& request) = 0;  // false: it replaced one that waits already
     virtual RESTAPIRequestRef GetCurrentRequest(const RESTAPIRequestRef& request) const = 0;  // what to send now
-    virtual void RemoveFromCache(const RESTAPIRequestRef& request) = 0;  // it is over
+    virtual void RemoveFromCache(const RESTAPIRequestRef& request) = 0;                       // it is over
 };
 
 // The newest request whose address contains a text.

@@ -7,11 +7,11 @@ class IOfflineRequestCache;
 
 // One call on its way to the server, for as long as it waits, runs or is tried again.
 struct RESTAPIRequest {
-    std::string Url;                      // host and function
-    std::optional<std::string> Payload;   // the JSON body
-    std::optional<ValueMap> Metadata;     // the text fields of an upload
-    std::optional<std::string> RawData;   // what is uploaded
-    HttpHeaders Headers;                  // a retry still has those of the first attempt
+    std::string Url;                     // host and function
+    std::optional<std::string> Payload;  // the JSON body
+    std::optional<ValueMap> Metadata;    // the text fields of an upload
+    std::optional<std::string> RawData;  // what is uploaded
+    HttpHeaders Headers;                 // a retry still has those of the first attempt
     VorlaBackend::Success SuccessCallback;
     VorlaBackend::BytesSuccess RawDataSuccessCallback;
     VorlaBackend::Failure FailureCallback;

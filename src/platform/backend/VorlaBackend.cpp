@@ -126,8 +126,8 @@ void VorlaBackend::UpdatePlayerData(const Value& changes, const std::vector<std:
     Tell(Installed(), &IBackend::UpdatePlayerData, changes, removals, onComplete);
 }
 
-void VorlaBackend::Execute(std::string_view name, const Value& data, const Success& onSuccess,
-                           const Failure& onFailure, int maxRetries) {
+void VorlaBackend::Execute(std::string_view name, const Value& data, const Success& onSuccess, const Failure& onFailure,
+                           int maxRetries) {
     Tell(Installed(), &IBackend::Execute, std::string(name), data, onSuccess, onFailure, maxRetries);
 }
 void VorlaBackend::Execute(std::string_view name, const Value& metadata, const std::string& rawBytes,

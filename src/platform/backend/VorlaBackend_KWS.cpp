@@ -57,13 +57,16 @@ std::string PathPart(std::string_view text) {
 bool IsSafe(std::string_view url) {
     const auto isOn = [&](std::string_view host) {
         const std::string start = "http://" + std::string(host);
-        return url.starts_with(start) && (url.size() == start.size() || url[start.size()] == '/' || url[start.size()] == ':');
+        return url.starts_with(start) &&
+               (url.size() == start.size() || url[start.size()] == '/' || url[start.size()] == ':');
     };
     return url.starts_with("https://") || isOn("phone") || isOn("localhost") || isOn("127.0.0.1");
 }
 
 std::string UserBase() { return "/v2/apps/" + AppSettings::Get().m_kwsAppId + "/users"; }
-std::string UserPath(const std::string& operation) { return UserBase() + "/" + PathPart((*g_player)->KwsUserId()) + operation; }
+std::string UserPath(const std::string& operation) {
+    return UserBase() + "/" + PathPart((*g_player)->KwsUserId()) + operation;
+}
 
 Value AsMap(const std::string& text) {
     if (text.empty()) return {};  // "204 No Content"
@@ -108,7 +111,8 @@ void VorlaBackend_KWS::Check(bool isOnBoot) {
         } else if (!player.HasParentalPermission()) {
             player.OnPermissionGranted();
             HideLoading();
-            VorlaScreenManager::WhenInMenu([] { VorlaScreenManager::OpenPopup(PopupNames::HighwayParentalUnlockPopup); });
+            VorlaScreenManager::WhenInMenu(
+                [] { VorlaScreenManager::OpenPopup(PopupNames::HighwayParentalUnlockPopup); });
         } else if (!isOnBoot) {
             player.GoToHighway();
         }
@@ -164,7 +168,8 @@ void VorlaBackend_KWS::Register(const std::string& parentEmail) {
     };
     const auto onFailure = [this, parentEmail](int status, const std::string& error) {
         if (status == 401) return ForgetTokenAfter(status, error);
-        LogError(FormatText("[KWS Create User] Code: {0} Send Email Failed... Message: {1}", {status, Mask(error, parentEmail)}));
+        LogError(FormatText("[KWS Create User] Code: {0} Send Email Failed... Message: {1}",
+                            {status, Mask(error, parentEmail)}));
         OnKwsProcessFinished(KwsState::NOT_SENT_ERROR);
     };
     StartRoutine(Send(UserBase(), body, onAnswer, onFailure));
@@ -196,14 +201,17 @@ void VorlaBackend_KWS::UpdateParentEmail(const std::string& parentEmail) {
 void VorlaBackend_KWS::RequestPermissions(const std::string& parentEmail) {
     const auto onAnswer = [this, parentEmail](const Value&) {
         (*g_player)->SetKwsParentEmail(parentEmail);
-        VorlaCore::Log(Mask("[KWS review permissions] review permission email has been sent to " + parentEmail, parentEmail));
+        VorlaCore::Log(
+            Mask("[KWS review permissions] review permission email has been sent to " + parentEmail, parentEmail));
         OnKwsProcessFinished(KwsState::SUCCESS);
     };
     const auto onFailure = [this, parentEmail](int status, const std::string& error) {
-        LogError(FormatText("[KWS review permissions] status code {0}. Message: {1}", {status, Mask(error, parentEmail)}));
+        LogError(
+            FormatText("[KWS review permissions] status code {0}. Message: {1}", {status, Mask(error, parentEmail)}));
         OnKwsProcessFinished(KwsState::NOT_SENT_ERROR);
     };
-    StartRoutine(Send(UserPath("/request-permissions"), ValueMap{{"permissions", PermissionList()}}, onAnswer, onFailure));
+    StartRoutine(
+        Send(UserPath("/request-permissions"), ValueMap{{"permissions", PermissionList()}}, onAnswer, onFailure));
 }
 
 // --- Requests
@@ -249,7 +257,8 @@ Routine VorlaBackend_KWS::Send(std::string path, Value body, Success onSuccess, 
     const std::string email = isPost ? body["parentEmail"].AsText() : std::string();
     const std::string kind = isPost ? "POST" : "GET";
 
-    if (m_token.empty() || (LocalNow() - m_tokenCreationTime).TotalSeconds() >= k_tokenLifetime) co_await FetchToken(url);
+    if (m_token.empty() || (LocalNow() - m_tokenCreationTime).TotalSeconds() >= k_tokenLifetime)
+        co_await FetchToken(url);
 
     HttpRequest request{.url = url, .headers = {{"Authorization", "Bearer " + m_token}}, .timeout = k_patience};
     if (isPost) {

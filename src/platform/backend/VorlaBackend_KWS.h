@@ -40,7 +40,7 @@ public:
     static void SendEmail(const std::string& parentEmail);
 
 private:
-    using Success = std::function<void(const Value& answer)>;  // a map, else none
+    using Success = std::function<void(const Value& answer)>;                   // a map, else none
     using Failure = std::function<void(int status, const std::string& error)>;  // status 0: no answer of use
 
     void Check(bool isOnBoot);

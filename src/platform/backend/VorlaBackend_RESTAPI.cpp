@@ -120,14 +120,10 @@ bool VorlaBackend_RESTAPI::CheckAssociation(ESocialProvider provider) const {
         return false;
     };
     switch (provider) {
-        case ESocialProvider::k_eApple:
-            return has("applesignin");
-        case ESocialProvider::k_eGooglePlayGameServices:
-            return has("googleplay");
-        case ESocialProvider::k_eFacebook:
-            return has("facebook") || has("facebooklimited");
-        default:
-            return false;
+        case ESocialProvider::k_eApple: return has("applesignin");
+        case ESocialProvider::k_eGooglePlayGameServices: return has("googleplay");
+        case ESocialProvider::k_eFacebook: return has("facebook") || has("facebooklimited");
+        default: return false;
     }
 }
 
@@ -263,8 +259,8 @@ void VorlaBackend_RESTAPI::Associate(ESocialProvider provider, const char* socia
     };
     request->FailureCallback = [=, this](int code, const std::string& message) {
         const bool isKnown = code == 400 && message.find("Social mapping already exists") != std::string::npos;
-        AssociateFailure(provider, isKnown ? VorlaBackend::AssociationError::SameAccount
-                                           : VorlaBackend::AssociationError::Unknown);
+        AssociateFailure(
+            provider, isKnown ? VorlaBackend::AssociationError::SameAccount : VorlaBackend::AssociationError::Unknown);
     };
     m_requests.push_back(std::move(request));
 }

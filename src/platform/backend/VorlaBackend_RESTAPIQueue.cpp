@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/base/Codes.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Codes.h"
 #include "engine/base/Json.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/Ids.h"
@@ -24,8 +24,8 @@ constexpr int k_conflict = 409;
 
 // Seconds after each request. Success leads back to the first.
 constexpr std::array k_backoffStrategy{0.2, 1.0, 2.0, 3.0, 5.0, 10.0, 30.0};
-constexpr double k_timeout = 31;           // s
-constexpr double k_stableConnection = 5;   // s; a network that has just come often goes again
+constexpr double k_timeout = 31;          // s
+constexpr double k_stableConnection = 5;  // s; a network that has just come often goes again
 
 bool IsSecret(std::string_view key) {
     const std::string name(key);
@@ -65,7 +65,7 @@ std::string UpperHex(std::string_view bytes, const char* between) {
 
 struct VorlaBackend_RESTAPI::Answer {
     int status = 0;
-    Value json;         // none: it was no object
+    Value json;  // none: it was no object
     std::string text;
     std::optional<std::string> bytes;
     std::string error;  // of the connection
@@ -202,8 +202,7 @@ RESTAPIRequestRef VorlaBackend_RESTAPI::TakeRequest() {
             if (const auto newest = request->OfflineRequestCache->GetCurrentRequest(request)) request = newest;
         }
         if (request->AttemptNumber <= request->MaxRetries + 1) return request;
-        if (request->FailureCallback)
-            Guarded("a server's answer", m_owner, [&] { request->FailureCallback(0, ""); });
+        if (request->FailureCallback) Guarded("a server's answer", m_owner, [&] { request->FailureCallback(0, ""); });
         Release(request);
     }
     return nullptr;
@@ -333,8 +332,7 @@ void VorlaBackend_RESTAPI::Handle(RESTAPIRequest& request, const Answer& answer)
         case 0:
             BackendDebugLogWarning(place + "Internet is unreachable - backing off...");
             return retry("Internet is unreachable - backing off...", false);
-        case 401:
-            return HandleUnauthorised(request, answer);
+        case 401: return HandleUnauthorised(request, answer);
         case 408:
             BackendDebugLogWarning(received + " - backing off...");
             return retry("Received raw response " + answer.text + " - backing off...", false);
@@ -387,10 +385,9 @@ void VorlaBackend_RESTAPI::HandleUnauthorised(RESTAPIRequest& request, const Ans
 
 void VorlaBackend_RESTAPI::TryAgain(RESTAPIRequest& request, int status, const std::string& message, bool clearNonce) {
     const std::string* nonce = request.Headers.Find(k_nonce);
-    EventRouter::Global().RouteEvent(
-        GameEventCode::Network_RequestRetried,
-        ValueList{request.AttemptNumber, status, request.Url, message,
-                  nonce ? *nonce : "00000000-0000-0000-0000-000000000000", clearNonce});
+    EventRouter::Global().RouteEvent(GameEventCode::Network_RequestRetried,
+                                     ValueList{request.AttemptNumber, status, request.Url, message,
+                                               nonce ? *nonce : "00000000-0000-0000-0000-000000000000", clearNonce});
     if (clearNonce) request.Headers.Remove(k_nonce);
     ++request.AttemptNumber;
     m_requests.push_front(m_activeRequest);

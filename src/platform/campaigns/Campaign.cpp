@@ -60,9 +60,7 @@ E Campaign::Parse(const std::string& text, const char* what, E fallback) const {
     WarningLog(FormatText("Unknown {0} type {1} Exception there is no such name", {what, text}));
     return fallback;
 }
-Campaign::IntentType Campaign::Intent() const {
-    return Parse(m_campaignDetails.intent, "intent", IntentType::Unknown);
-}
+Campaign::IntentType Campaign::Intent() const { return Parse(m_campaignDetails.intent, "intent", IntentType::Unknown); }
 Campaign::ScheduleType Campaign::ScheduleTarget() const {
     return Parse(m_campaignDetails.scheduleType, "schedule", ScheduleType::Continuous);
 }
@@ -72,16 +70,11 @@ std::string Campaign::GetCtaTarget() const {
     const CampaignDetails& details = m_campaignDetails;
     const bool isAndroid = TheHost().isAndroid;
     switch (CtaTarget()) {
-        case CtaType::Platform:
-            return isAndroid ? details.androidStoreUrl : details.appleStoreUrl;
-        case CtaType::Deeplink:
-            return isAndroid ? details.androidDeeplinkUrl : details.iOsDeeplinkUrl;
-        case CtaType::External:
-            return details.externalUrl;
-        case CtaType::Helpshift:
-            return details.helpshiftID;
-        default:
-            return {};
+        case CtaType::Platform: return isAndroid ? details.androidStoreUrl : details.appleStoreUrl;
+        case CtaType::Deeplink: return isAndroid ? details.androidDeeplinkUrl : details.iOsDeeplinkUrl;
+        case CtaType::External: return details.externalUrl;
+        case CtaType::Helpshift: return details.helpshiftID;
+        default: return {};
     }
 }
 
@@ -111,7 +104,8 @@ void Campaign::GetCreativeTexture(const Tracked& receiver, CampaignPicture::Call
     const auto onError = [this](const std::string& error) {
         ErrorLog("Error getting primary image! Error message: " + error);
     };
-    m_creativeTexture.Get(*this, {.url = m_campaignDetails.assetUrl, .name = "CampaignImage_" + Id(), .onError = onError},
+    m_creativeTexture.Get(*this,
+                          {.url = m_campaignDetails.assetUrl, .name = "CampaignImage_" + Id(), .onError = onError},
                           receiver, std::move(onComplete));
 }
 
@@ -142,5 +136,7 @@ void Campaign::PreLoadCreativeTextureThumbnail() {
 
 void Campaign::DebugLog(const std::string& message) const { VorlaCampaignsLogging::DebugLog(LogPrefix() + message); }
 void Campaign::InfoLog(const std::string& message) const { VorlaCampaignsLogging::InfoLog(LogPrefix() + message); }
-void Campaign::WarningLog(const std::string& message) const { VorlaCampaignsLogging::WarningLog(LogPrefix() + message); }
+void Campaign::WarningLog(const std::string& message) const {
+    VorlaCampaignsLogging::WarningLog(LogPrefix() + message);
+}
 void Campaign::ErrorLog(const std::string& message) const { VorlaCampaignsLogging::ErrorLog(LogPrefix() + message); }

@@ -21,9 +21,9 @@ struct CampaignDetails {
     int32_t maxInterstitialTitleLength = 0, maxInterstitialMessageLength = 0;
     std::string ctaType;  // Campaign::CtaType by name
     std::string androidStoreUrl, appleStoreUrl, androidDeeplinkUrl, iOsDeeplinkUrl, externalUrl;
-    std::string helpshiftID;                                              // an article of the support desk
-    std::string scheduleType;                                             // Campaign::ScheduleType by name
-    int64_t timeActivated = 0, deactivationTime = 0;                      // ms since 1970
+    std::string helpshiftID;                          // an article of the support desk
+    std::string scheduleType;                         // Campaign::ScheduleType by name
+    int64_t timeActivated = 0, deactivationTime = 0;  // ms since 1970
     int32_t durationHours = 0;
     int64_t timeCreated = 0;
     std::string customData;  // JSON for whoever shows it

@@ -19,9 +19,7 @@ void Send(const std::string& event, const Campaign* campaign, const VorlaAnalyti
 
 }  // namespace
 
-void CampaignAnalytics::CampaignOpened(const Campaign* campaign) {
-    Send("VorlaCampaigns.CampaignOpened", campaign);
-}
+void CampaignAnalytics::CampaignOpened(const Campaign* campaign) { Send("VorlaCampaigns.CampaignOpened", campaign); }
 
 void CampaignAnalytics::CallToActionPressed(const Campaign* campaign) {
     VorlaAnalytics::Parameters target;

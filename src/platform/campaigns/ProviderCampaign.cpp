@@ -76,14 +76,10 @@ std::string Campaign::GetCtaTarget() const {
     const VorlaCampaignDetails& details = m_VorlaCampaignDetails;
     const bool isAndroid = TheHost().isAndroid;
     switch (CtaTarget()) {
-        case CtaType::None:
-            return {};
-        case CtaType::Deeplink:
-            return isAndroid ? details.androidDeeplinkUrl : details.iOsDeeplinkUrl;
-        case CtaType::Platform:
-            return isAndroid ? details.androidStoreUrl : details.appleStoreUrl;
-        default:
-            return details.externalUrl;
+        case CtaType::None: return {};
+        case CtaType::Deeplink: return isAndroid ? details.androidDeeplinkUrl : details.iOsDeeplinkUrl;
+        case CtaType::Platform: return isAndroid ? details.androidStoreUrl : details.appleStoreUrl;
+        default: return details.externalUrl;
     }
 }
 

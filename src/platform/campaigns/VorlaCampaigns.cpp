@@ -34,7 +34,8 @@ Value WithoutNulls(const Value& value) {
 // One that is wrong has no id; the others are shown.
 CampaignDetails ReadDetails(const Value& record) {
     CampaignDetails details;
-    const bool isRead = !record.IsNone() && Guarded("A campaign can't be read", nullptr, [&] { FromValue(details, WithoutNulls(record)); });
+    const bool isRead = !record.IsNone() &&
+                        Guarded("A campaign can't be read", nullptr, [&] { FromValue(details, WithoutNulls(record)); });
     return isRead ? details : CampaignDetails();
 }
 

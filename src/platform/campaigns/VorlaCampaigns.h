@@ -40,7 +40,7 @@ public:
     FIELDS_AFTER(Component, m_refreshTime, m_loadCreativeImagesOnCreation, m_logLevel)
     METHODS(ForceRefresh, ClearSeenCampaigns)
 
-    std::string userAdvertisingId;  // goes along with every question
+    std::string userAdvertisingId;                    // goes along with every question
     Multicast<const CampaignList&> CampaignsUpdated;  // after every answer, also a failed one
 
     // --- When to ask
@@ -106,7 +106,7 @@ private:
     RoutineId m_refreshRoutine = 0;
     bool m_updateCampaigns = false;  // new values have come
     double m_lastFetchTime = 0;      // real time; 0: never
-    int m_round = 0;             // a late answer to an earlier one is dropped
+    int m_round = 0;                 // a late answer to an earlier one is dropped
     bool m_firstFetch = true;
     bool m_isOver = false;  // after DestroyCampaigns
     std::string m_userId;

@@ -5,13 +5,11 @@
 namespace {
 
 //                                              Att    Cmp    any    personal  restricted
-constexpr IAgeRestrictions k_ofGroup[] = {
-    {"ZeroToTwelveStrategy",                    false, false, false, false,    true},
-    {"ThirteenToFifteenStrategy",               false, false, false, false,    false},
-    {"SixteenToSeventeenStrategy",              false, true,  true,  false,    false},
-    {"EighteenAndAboveStrategy",                true,  true,  true,  true,     false}};
-constexpr IAgeRestrictions k_ofUnknown =
-    {"AgeGroupDefaultStrategy",                 false, false, false, false,    true};
+constexpr IAgeRestrictions k_ofGroup[] = {{"ZeroToTwelveStrategy", false, false, false, false, true},
+                                          {"ThirteenToFifteenStrategy", false, false, false, false, false},
+                                          {"SixteenToSeventeenStrategy", false, true, true, false, false},
+                                          {"EighteenAndAboveStrategy", true, true, true, true, false}};
+constexpr IAgeRestrictions k_ofUnknown = {"AgeGroupDefaultStrategy", false, false, false, false, true};
 
 }  // namespace
 

@@ -7,8 +7,8 @@ ENUM(AgeGroup, None = -1, AgeGroup0, AgeGroup1, AgeGroup2, AgeGroup3)  // 0-12, 
 // What players of an age may be asked, and what follows from it.
 struct IAgeRestrictions {
     const char* name;
-    bool canConsentToAtt;      // to being followed into other apps
-    bool canConsentToCmp;      // sees the consent dialog
+    bool canConsentToAtt;  // to being followed into other apps
+    bool canConsentToCmp;  // sees the consent dialog
     bool canConsentToAnyTracking;
     bool canConsentToPersonalizedAds;
     bool isAgeRestricted;  // the laws for children apply: no adverts at all

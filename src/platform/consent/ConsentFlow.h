@@ -14,7 +14,8 @@ public:
     // What the player's region wants. All regions that the game knows want both.
     bool m_mustHaveAgeGate = true, m_mustHaveCmp = true;
     bool m_alwaysDisplayAgeGate = false;  // at every start, and keeps no answer
-    FIELDS_AFTER(Component, m_ageGateObject, m_main, m_questions, m_mustHaveAgeGate, m_mustHaveCmp, m_alwaysDisplayAgeGate)
+    FIELDS_AFTER(Component, m_ageGateObject, m_main, m_questions, m_mustHaveAgeGate, m_mustHaveCmp,
+                 m_alwaysDisplayAgeGate)
     MARKS({"m_ageGateObject", FieldMark::Required}, {"m_main", FieldMark::Required},
           {"m_questions", FieldMark::Required})
 

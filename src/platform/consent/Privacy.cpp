@@ -21,7 +21,9 @@ void ForAll(void (*set)(const std::string&, bool), bool isEnabled) {
 void Privacy::SetGDPREnabled(const std::string& name, bool isEnabled) {
     PrivacyConsent::SetConsentStateFor(name, Types::GDPR, isEnabled);
 }
-void Privacy::SetCoppaEnabled(const std::string& name, bool isEnabled) { Toggle("COPPA", name, Types::COPPA, isEnabled); }
+void Privacy::SetCoppaEnabled(const std::string& name, bool isEnabled) {
+    Toggle("COPPA", name, Types::COPPA, isEnabled);
+}
 void Privacy::SetCCPAEnabled(const std::string& name, bool isEnabled) {
     PrivacyConsent::SetConsentStateFor(name, Types::CCPA, isEnabled);
 }

@@ -24,6 +24,4 @@ struct ReadSettings {
 
 }  // namespace
 
-const AppSettings& AppSettings::Get() {
-    return World::Current().Service<ReadSettings>().settings;
-}
+const AppSettings& AppSettings::Get() { return World::Current().Service<ReadSettings>().settings; }

@@ -9,8 +9,8 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Texture.h"
 #include "foundation/Guid.h"
-#include "phone/PhotoAlbum.h"
 #include "phone/Phone.h"
+#include "phone/PhotoAlbum.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/core/VorlaSystem.h"
 
@@ -22,8 +22,8 @@ constexpr int k_attempts = 5;
 constexpr double k_diskPatience = 5;  // s, for each
 
 std::shared_ptr<Texture> CopyOf(const Texture& picture, int mipLevel) {
-    auto copy = std::make_shared<Texture>(std::max(1, picture.Width() >> mipLevel),
-                                          std::max(1, picture.Height() >> mipLevel));
+    auto copy =
+        std::make_shared<Texture>(std::max(1, picture.Width() >> mipLevel), std::max(1, picture.Height() >> mipLevel));
     copy->SetPixels(picture.ReadPixels(mipLevel));
     return copy;
 }
@@ -113,8 +113,7 @@ std::string Screenshots::CreateNumberedFilenameInPhotoStorage(const std::string&
     return FormatText("{0}{1:0000}{2}", {base, highest + 1, extension});
 }
 
-void Screenshots::TakeScreenshotBytes(std::function<void(const std::vector<std::byte>&)> onComplete,
-                                      int maxImageSize) {
+void Screenshots::TakeScreenshotBytes(std::function<void(const std::vector<std::byte>&)> onComplete, int maxImageSize) {
     VorlaCore::Log("VorlaCore.TakeScreenshotBytes", {"System"});
     VorlaCore::ExecuteOnMainThread([onComplete = std::move(onComplete), maxImageSize] {  // at the end of the frame
         VorlaCore::Log("VorlaCore.TakeScreenshotBytes reading screen pixels...");

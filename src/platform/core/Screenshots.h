@@ -20,7 +20,8 @@ struct Screenshots {
                                int superSizeFactor);
     // Under the next free number, in the phone's album as well.
     static void SaveScreenshotToPhotoAlbum(const std::string& sFilename, int maxImageSize, OnComplete onComplete);
-    static std::string CreateNumberedFilenameInPhotoStorage(const std::string& sFilename);  // "shot.png": "shot0001.png"
+    static std::string CreateNumberedFilenameInPhotoStorage(
+        const std::string& sFilename);  // "shot.png": "shot0001.png"
     static void TakeScreenshotBytes(std::function<void(const std::vector<std::byte>& png)> onComplete,
                                     int maxImageSize);
 

@@ -14,9 +14,5 @@ void UserDetails::SetId(const std::string& userId) {
     }
 }
 
-void UserDetails::OnEnable() {
-    g_state->m_userDetailsListeners.push_back(this);
-}
-void UserDetails::OnDisable() {
-    std::erase(g_state->m_userDetailsListeners, this);
-}
+void UserDetails::OnEnable() { g_state->m_userDetailsListeners.push_back(this); }
+void UserDetails::OnDisable() { std::erase(g_state->m_userDetailsListeners, this); }

@@ -32,8 +32,8 @@ struct CalendarEvent {
     CalendarEventAvailability m_availability{};
     DateTime m_startDate, m_endDate;
     bool m_allDay = false;
-    DateTime m_occurrenceDate;   // of one event of a series, as the series has it
-    bool m_isDetached = false;   // moved or changed apart from its series
+    DateTime m_occurrenceDate;  // of one event of a series, as the series has it
+    bool m_isDetached = false;  // moved or changed apart from its series
     CalendarParticipant m_organizer;
     CalendarEventStatus m_status{};
     FIELDS(m_eventIdentifier, m_title, m_location, m_availability, m_startDate, m_endDate, m_allDay, m_occurrenceDate,

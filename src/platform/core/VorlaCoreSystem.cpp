@@ -23,19 +23,14 @@ void VorlaCore::ShowSystemDialog(const std::string& sTitle, const std::string& s
     if (isShown) g_state->g_dialogCompletionHandler = std::move(completionHandler);
 }
 
-bool VorlaCore::IsInternetAvailable() {
-    return World::Current().Service<Device>().IsOnline();
-}
+bool VorlaCore::IsInternetAvailable() { return World::Current().Service<Device>().IsOnline(); }
 
 ConnectionType VorlaCore::GetConnectionType() {
     constexpr int k_mobile = 0, k_wifi = 1, k_lte = 13;
     switch (World::Current().Service<Device>().GetReachability()) {
-        case Reachability::None:
-            return ConnectionType::None;
-        case Reachability::Wifi:
-            return ConnectionTypeOf(k_wifi, 0);
-        case Reachability::Carrier:
-            return ConnectionTypeOf(k_mobile, k_lte);  // all that a desktop knows of it
+        case Reachability::None: return ConnectionType::None;
+        case Reachability::Wifi: return ConnectionTypeOf(k_wifi, 0);
+        case Reachability::Carrier: return ConnectionTypeOf(k_mobile, k_lte);  // all that a desktop knows of it
     }
     return ConnectionType::Unknown;
 }
@@ -73,9 +68,7 @@ void VorlaCore::ShareFile(const std::string& filePath, const std::string& subjec
     World::Current().Service<Device>().Bridge().Share(subject, filePath);
 }
 
-bool VorlaCore::IsAppInstalledOnDevice(const std::string&) {
-    return false;
-}  // a desktop has no phone apps
+bool VorlaCore::IsAppInstalledOnDevice(const std::string&) { return false; }  // a desktop has no phone apps
 
 void VorlaCore::GlobalBroadcastMessage(const std::string& sMethodName, const Value& parameter) {
     World::Current().Send(sMethodName, parameter);

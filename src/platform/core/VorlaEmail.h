@@ -20,7 +20,7 @@ struct VorlaEmail {
                                         const std::string& sBody, const ValueMap& jsonMetadata,
                                         bool bIncludeDeviceDetails);
 
-    static std::string GetDeviceDetailsMetadata();  // JSON
+    static std::string GetDeviceDetailsMetadata();                                                 // JSON
     static void CreateTextAttachment(const std::string& sFilename, const std::string& sContents);  // throws
 
     static constexpr const char* k_sMetadataFilename = "metadata.txt";  // in the data folder, where it stays

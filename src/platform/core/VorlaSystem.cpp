@@ -24,9 +24,7 @@ std::map<std::string, const Type*, std::less<>>& Types() {
 
 }  // namespace
 
-bool VorlaSystem::IsMainThread() {
-    return std::this_thread::get_id() == g_mainThread;
-}
+bool VorlaSystem::IsMainThread() { return std::this_thread::get_id() == g_mainThread; }
 
 // --- Files
 
@@ -86,9 +84,7 @@ void VorlaSystem::CopyTo(std::istream& input, std::ostream& output) {
 
 // --- Types
 
-void VorlaSystem::RegisterType(const Type& type) {
-    Types()[type.name] = &type;
-}
+void VorlaSystem::RegisterType(const Type& type) { Types()[type.name] = &type; }
 
 std::vector<const Type*> VorlaSystem::GetTypes() {
     std::vector<const Type*> types;

@@ -180,7 +180,7 @@ std::string Language::AssetText(const std::string& name, std::string_view extens
 std::string Language::UnescapeXML(std::string s) {
     static constexpr std::pair<const char*, const char*> k_escapes[] = {
         {"&apos;", "'"}, {"&quot;", "\""}, {"&gt;", ">"}, {"&lt;", "<"}, {"&amp;", "&"}};  // the last must be last
-    if (s.find('&') == s.npos) return s;  // as most
+    if (s.find('&') == s.npos) return s;                                                   // as most
     for (const auto& [escape, plain] : k_escapes) s = Replaced(std::move(s), escape, plain);
     return s;
 }

@@ -23,12 +23,8 @@ void LogHandler_Engine::LogError(const OptionalText& section, const std::string&
     ::LogError(FormatColour(section.value_or(""), logMessage), referenceObject);
 }
 
-void LogHandler_Engine::LogException(const std::exception& e) {
-    ::Log(LogKind::Exception, e.what());
-}
-void LogHandler_Engine::LogException(const std::string&, const std::exception& e) {
-    LogException(e);
-}
+void LogHandler_Engine::LogException(const std::exception& e) { ::Log(LogKind::Exception, e.what()); }
+void LogHandler_Engine::LogException(const std::string&, const std::exception& e) { LogException(e); }
 
 // --- Standard output
 

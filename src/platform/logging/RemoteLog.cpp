@@ -115,9 +115,7 @@ LogHandler_LogEntries::LogHandler_LogEntries(std::string host, int port, std::st
 }
 
 namespace {
-Value OrNone(const OptionalText& text) {
-    return text ? Value(*text) : Value();
-}
+Value OrNone(const OptionalText& text) { return text ? Value(*text) : Value(); }
 }  // namespace
 
 void LogHandler_LogEntries::SetUID(const OptionalText& uid) {

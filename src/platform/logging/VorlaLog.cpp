@@ -42,9 +42,7 @@ void EngineLogsStrategy::LogException(const std::exception& e) {
     if (WritesErrors()) ::Log(LogKind::Exception, e.what());
 }
 
-void EngineLogsStrategy::LogException(const std::string&, const std::exception& e) {
-    LogException(e);
-}
+void EngineLogsStrategy::LogException(const std::string&, const std::exception& e) { LogException(e); }
 
 // --- ConsoleStrategy
 
@@ -92,9 +90,7 @@ void ConsoleStrategy::LogException(const std::string& logSection, const std::exc
 RapidSevenStrategy::RapidSevenStrategy() : RapidSevenStrategy(AppSettings::Get().m_logHost) {}
 RapidSevenStrategy::RapidSevenStrategy(std::string host, int port) : m_connection(std::move(host), port) {}
 
-void RapidSevenStrategy::Initialise() {
-    m_connection.CheckConnection();
-}
+void RapidSevenStrategy::Initialise() { m_connection.CheckConnection(); }
 
 void RapidSevenStrategy::SetAdditionalData(const OptionalText& platform, const OptionalText& appVersion,
                                            const OptionalText& dataVersion, const OptionalText& userId,

@@ -57,17 +57,10 @@ void VorlaLoggingController::EnableLogger(LoggerType loggerType) {
     }
     std::unique_ptr<LogHandler> handler;
     switch (loggerType) {
-        case LoggerType::None:
-            return;
-        case LoggerType::ConsoleLogs:
-            handler = std::make_unique<LogHandler_Console>();
-            break;
-        case LoggerType::EngineLogs:
-            handler = std::make_unique<LogHandler_Engine>();
-            break;
-        case LoggerType::LogEntries:
-            handler = std::make_unique<LogHandler_LogEntries>();
-            break;
+        case LoggerType::None: return;
+        case LoggerType::ConsoleLogs: handler = std::make_unique<LogHandler_Console>(); break;
+        case LoggerType::EngineLogs: handler = std::make_unique<LogHandler_Engine>(); break;
+        case LoggerType::LogEntries: handler = std::make_unique<LogHandler_LogEntries>(); break;
     }
     if (m_serverEnvironment) handler->SetServerEnvironment(m_serverEnvironment);
     if (m_appVersion) handler->SetAppVersion(m_appVersion);

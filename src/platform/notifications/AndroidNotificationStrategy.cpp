@@ -34,9 +34,7 @@ void TellPressed(const INotificationsStrategy::Texts& data) {
 
 }  // namespace
 
-Notifications& AndroidNotificationStrategy::Service() {
-    return World::Current().Service<Phone>().Get<Notifications>();
-}
+Notifications& AndroidNotificationStrategy::Service() { return World::Current().Service<Phone>().Get<Notifications>(); }
 
 void AndroidNotificationStrategy::Init() {
     SubscribeToListeners();
@@ -51,8 +49,8 @@ void AndroidNotificationStrategy::SubscribeToListeners() {
     Service().SetOnPressed([this](const PhoneNotification& pressed) { TellPressed(StringToDict(pressed.extraData)); });
 }
 
-void AndroidNotificationStrategy::CreateChannel(const std::string& name, const std::string& description,
-                                                int importance, const std::string& customId) {
+void AndroidNotificationStrategy::CreateChannel(const std::string& name, const std::string& description, int importance,
+                                                const std::string& customId) {
     Service().RegisterChannel({.id = customId, .name = name, .description = description, .importance = importance});
     LogInfo("Channel Made: " + name);
 }
@@ -69,12 +67,14 @@ Routine AndroidNotificationStrategy::RequestAuthorization(Completion onComplete)
     if (!hasPermission) {
         switch (request->Status) {
             case PermissionStatus::Allowed:
-                VorlaCore::Log(attempt + ". Notifications Permission granted by the user, enabling push token request.");
+                VorlaCore::Log(attempt +
+                               ". Notifications Permission granted by the user, enabling push token request.");
                 hasPermission = true;
                 break;
             case PermissionStatus::Denied:
-                VorlaCore::Log(attempt +
-                               ". Notifications Permissions were Denied. Local and Push Notifications will not function");
+                VorlaCore::Log(
+                    attempt +
+                    ". Notifications Permissions were Denied. Local and Push Notifications will not function");
                 break;
             case PermissionStatus::DeniedDontAskAgain:
                 VorlaCore::Log(attempt + ". Notifications Denied with dont ask again enabled");
@@ -158,9 +158,8 @@ INotificationsStrategy::Ids AndroidNotificationStrategy::ReturnAndroidNotificati
 void AndroidNotificationStrategy::AddLocalNotification(const VorlaNotificationDefinition& definition) {
     Texts extraData;
     for (const VorlaHashEntryDef& entry : definition.m_parameters) extraData[entry.Key] = entry.Value;
-    AddLocalNotification(definition.m_notificationName, definition.m_title, definition.m_body,
-                         definition.TriggerTime(), definition.m_androidChannelId, &extraData, definition.m_badgeNumber,
-                         nullptr);
+    AddLocalNotification(definition.m_notificationName, definition.m_title, definition.m_body, definition.TriggerTime(),
+                         definition.m_androidChannelId, &extraData, definition.m_badgeNumber, nullptr);
 }
 
 void AndroidNotificationStrategy::AddLocalNotification(const std::string& name, const std::string& title,

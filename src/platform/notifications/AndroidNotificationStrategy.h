@@ -40,7 +40,7 @@ public:
 private:
     static Notifications& Service();
 
-    Ids m_notifications;  // by name
+    Ids m_notifications;                // by name
     int32_t m_vorlaNotificationId = 0;  // of the last one scheduled
     int m_pushListener = 0;
     Ref<PushNotificationHandler> m_pushNotificationHandler;

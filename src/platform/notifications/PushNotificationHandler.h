@@ -4,11 +4,10 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/Component.h"
 #include "foundation/Multicast.h"
 #include "foundation/PerRun.h"
 #include "phone/PushMessages.h"
-
-#include "engine/scene/Component.h"
 
 // Messages pushed to this phone, and the token that they are addressed with.
 // Both are kept for whoever comes later; every enabled handler tells its

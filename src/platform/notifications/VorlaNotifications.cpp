@@ -22,16 +22,17 @@ void VorlaNotifications::OnDestroy() {
 }
 
 void VorlaNotifications::RequestAuthorization(INotificationsStrategy::Completion onComplete) {
-    StartRoutine(m_notificationStrategy->RequestAuthorization([this, onComplete = std::move(onComplete)](bool isGranted) {
-        const std::string attempt = "VorlaNotifications::Request Authorization. ";
-        if (isGranted) {
-            VorlaCore::Log(attempt + "Local and Push Tokens will be enabled");
-            InitializeFirebase();
-        } else {
-            VorlaCore::Log(attempt + "Authorization not given - Local and Remote Notifications wont work");
-        }
-        if (onComplete) onComplete(isGranted);
-    }));
+    StartRoutine(
+        m_notificationStrategy->RequestAuthorization([this, onComplete = std::move(onComplete)](bool isGranted) {
+            const std::string attempt = "VorlaNotifications::Request Authorization. ";
+            if (isGranted) {
+                VorlaCore::Log(attempt + "Local and Push Tokens will be enabled");
+                InitializeFirebase();
+            } else {
+                VorlaCore::Log(attempt + "Authorization not given - Local and Remote Notifications wont work");
+            }
+            if (onComplete) onComplete(isGranted);
+        }));
 }
 
 void VorlaNotifications::InitializeFirebase() { m_notificationStrategy->InitializeFirebase(); }

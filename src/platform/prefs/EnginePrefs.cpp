@@ -6,9 +6,7 @@
 #include "engine/device/HostInfo.h"
 #include "engine/scene/World.h"
 
-EnginePrefs& EnginePrefs::Get() {
-    return World::Current().Service<EnginePrefs>();
-}
+EnginePrefs& EnginePrefs::Get() { return World::Current().Service<EnginePrefs>(); }
 
 EnginePrefs::EnginePrefs(World& world) : m_file(TheHost().dataFolder + "/engine.json") {
     world.OnPhase(Phase::End, 0, [this] {
@@ -40,9 +38,7 @@ void EnginePrefs::Set(const std::string& key, Value value) {
     m_isDirty = true;
 }
 
-void EnginePrefs::DeleteKey(std::string_view key) {
-    m_isDirty |= m_values.Remove(key);
-}
+void EnginePrefs::DeleteKey(std::string_view key) { m_isDirty |= m_values.Remove(key); }
 
 void EnginePrefs::DeleteAll() {
     m_values.Clear();

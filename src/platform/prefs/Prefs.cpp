@@ -16,14 +16,10 @@ namespace {
 
 char TypeCode(const Value& value) {
     switch (value.GetKind()) {
-        case Value::Kind::Int32:
-            return 'i';
-        case Value::Kind::Float:
-            return 'f';
-        case Value::Kind::Text:
-            return 's';
-        default:
-            return 'b';
+        case Value::Kind::Int32: return 'i';
+        case Value::Kind::Float: return 'f';
+        case Value::Kind::Text: return 's';
+        default: return 'b';
     }
 }
 
@@ -79,22 +75,15 @@ std::pair<std::string, Value> ParseEntry(const std::string& line) {
     if (check != CheckValue(key, valueText)) throw std::runtime_error("Check value error");
 
     switch (line[comma + 1]) {
-        case 'b':
-            return {key, ParseBool(valueText)};
-        case 'f':
-            return {key, static_cast<float>(OrInvalid(ParseDouble(valueText)))};
-        case 'i':
-            return {key, ParseInt(valueText)};
-        case 's':
-            return {key, valueText};
-        default:
-            throw std::runtime_error("Invalid type code");
+        case 'b': return {key, ParseBool(valueText)};
+        case 'f': return {key, static_cast<float>(OrInvalid(ParseDouble(valueText)))};
+        case 'i': return {key, ParseInt(valueText)};
+        case 's': return {key, valueText};
+        default: throw std::runtime_error("Invalid type code");
     }
 }
 
-std::string FileName(const std::string& path) {
-    return std::filesystem::path(path).filename().string();
-}
+std::string FileName(const std::string& path) { return std::filesystem::path(path).filename().string(); }
 
 }  // namespace
 
@@ -103,9 +92,7 @@ Prefs::Prefs(const std::string& name, bool saveOnEverySet)
     Load();
 }
 
-std::string Prefs::BuildPath(const std::string& name) {
-    return VorlaCore::GetGameStorageDirectory() + name + ".dat";
-}
+std::string Prefs::BuildPath(const std::string& name) { return VorlaCore::GetGameStorageDirectory() + name + ".dat"; }
 
 uint32_t Prefs::FNV1aHash32(std::string_view text) {
     uint32_t hash = 0x811C9DC5;

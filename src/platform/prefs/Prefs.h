@@ -44,9 +44,9 @@ public:
 
     void Save(bool force = false);
     NewFile TakeForWriting();  // for whoever writes it together with another file; the one before is kept then
-    std::unique_ptr<Prefs> Previous() const;  // that one; none when it can't be read
+    std::unique_ptr<Prefs> Previous() const;        // that one; none when it can't be read
     bool IsDamaged() const { return m_isDamaged; }  // there was a file, but it couldn't be read
-    static std::string MarkOfTogether();  // while the player's files are being replaced
+    static std::string MarkOfTogether();            // while the player's files are being replaced
     void Load();
     bool Dirty() const { return m_isDirty; }
     int Count() const { return static_cast<int>(m_entries.size()); }

@@ -8,9 +8,7 @@
 COMPONENT(VorlaPlayerPrefs)
 
 namespace {
-void Log(const std::string& message) {
-    VorlaCore::Log("VorlaPlayerPrefs: " + message, {"PlayerPrefs"});
-}
+void Log(const std::string& message) { VorlaCore::Log("VorlaPlayerPrefs: " + message, {"PlayerPrefs"}); }
 }  // namespace
 
 void VorlaPlayerPrefs::OnWake() {
@@ -39,9 +37,7 @@ void VorlaPlayerPrefs::OnQuit() {
     if (!IsHeld()) g_state->local->Save(true);
 }
 
-Prefs* VorlaPlayerPrefs::LocalPrefs() {
-    return Get() ? g_state->local.get() : nullptr;
-}
+Prefs* VorlaPlayerPrefs::LocalPrefs() { return Get() ? g_state->local.get() : nullptr; }
 
 VorlaPlayerPrefs::ICloudPrefsProvider* VorlaPlayerPrefs::Cloud(bool isWanted) {
     ICloudPrefsProvider* provider = g_state->provider.Get();

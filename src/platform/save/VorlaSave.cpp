@@ -35,9 +35,7 @@ std::shared_ptr<const SaveTypeData> Cache(const RecordType& type, std::vector<co
 
 // A nested record's VorlaSave part stands wherever the compiler put it; all of
 // ours have it first, as they derive from it alone.
-VorlaSave& Nested(const Field& field, VorlaSave& record) {
-    return *static_cast<VorlaSave*>(field.In(&record));
-}
+VorlaSave& Nested(const Field& field, VorlaSave& record) { return *static_cast<VorlaSave*>(field.In(&record)); }
 
 }  // namespace
 

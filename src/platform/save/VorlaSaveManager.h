@@ -163,9 +163,9 @@ private:
     LocalRead ReadLocal(const std::string& path, const std::string& name, Record current) const;
     bool TakeOver(LocalRead read, const std::string& name);
 
-    Record FromJson(const std::string& text) const;  // throws
-    Record ReadCloudCopy() const;                    // none when there is none, or none that can be read
-    Record ReadFiles(const std::string& name) const;  // likewise
+    Record FromJson(const std::string& text) const;    // throws
+    Record ReadCloudCopy() const;                      // none when there is none, or none that can be read
+    Record ReadFiles(const std::string& name) const;   // likewise
     Record FromServer(const std::string& text) const;  // likewise; older servers have the dictionary form
     Routine Settle(Record server, ConflictResolution choice);
     static void TakeServer(const Record& server);

@@ -28,20 +28,13 @@ bool IsTime(EScoreFormatType format) {
 // The service counts times in milliseconds and knows no decimals.
 int64_t Convert(int64_t score, EScoreFormatType format) {
     switch (format) {
-        case EScoreFormatType::k_eFixedPoint1DP:
-            return score / 10;
-        case EScoreFormatType::k_eFixedPoint2DP:
-            return score / 100;
-        case EScoreFormatType::k_eFixedPoint3DP:
-            return score / 1000;
-        case EScoreFormatType::k_eElapsedTimeMin:
-            return score * 60000;
-        case EScoreFormatType::k_eElapsedTimeSec:
-            return score * 1000;
-        case EScoreFormatType::k_eElapsedTimeHun:
-            return score * 10;
-        default:
-            return score;
+        case EScoreFormatType::k_eFixedPoint1DP: return score / 10;
+        case EScoreFormatType::k_eFixedPoint2DP: return score / 100;
+        case EScoreFormatType::k_eFixedPoint3DP: return score / 1000;
+        case EScoreFormatType::k_eElapsedTimeMin: return score * 60000;
+        case EScoreFormatType::k_eElapsedTimeSec: return score * 1000;
+        case EScoreFormatType::k_eElapsedTimeHun: return score * 10;
+        default: return score;
     }
 }
 
@@ -51,10 +44,11 @@ std::map<std::string, std::string> MapOf(const std::vector<Entry>& entries, cons
     std::map<std::string, std::string> map;
     for (const Entry& entry : entries) {
         if (entry.m_sTitle.empty() || entry.m_nUniqueId.empty())
-            LogPlayGames("Could not add a google play games " + kind + " because either the title or unique ID are empty/null.");
+            LogPlayGames("Could not add a google play games " + kind +
+                         " because either the title or unique ID are empty/null.");
         else if (!map.emplace(entry.m_sTitle, entry.m_nUniqueId).second)
             LogPlayGames("Could not add a google play games " + kind +
-                " because there is already one with the same key in the " + kind + "s map.");
+                         " because there is already one with the same key in the " + kind + "s map.");
     }
     return map;
 }
@@ -183,8 +177,8 @@ void GPGSProvider::Awake_Leaderboards() {
         const auto known = m_leaderboardIds.find(entry.m_sTitle);
         if (known == m_leaderboardIds.end() || known->second != entry.m_nUniqueId) continue;
         // The fastest lead; whoever declares the same again doesn't change that.
-        const auto order = IsTime(entry.m_scoreFormatType) ? EScoreSortOrder::k_eLowToHigh
-                                                           : EScoreSortOrder::k_eHighToLow;
+        const auto order =
+            IsTime(entry.m_scoreFormatType) ? EScoreSortOrder::k_eLowToHigh : EScoreSortOrder::k_eHighToLow;
         AddLeaderboard(entry.m_sTitle, UserScope::FriendsOnly, TimeScope::AllTime, 1, 1, entry.m_scoreFormatType,
                        order);
     }

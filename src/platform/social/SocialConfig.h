@@ -25,13 +25,13 @@ struct SocialConfig {
     bool m_bLeaderboardLogging = false;
     bool m_bGooglePlayGameServicesActive = true;
     std::vector<std::string> m_sFacebookBasicPermissions;  // what its test screen lists
-    std::string m_sGPGServicesID;  // empty: leaderboards are only kept here
+    std::string m_sGPGServicesID;                          // empty: leaderboards are only kept here
     bool m_bGPGSDownloadProfilePictures = true;
     bool m_bGPGSLogging = true;
     std::vector<std::string> m_sGPGSAuthScopes{"openid", "profile", "games"};
     std::vector<GooglePlayGamesAchievement> m_GPGAchievementIds;
     std::vector<GooglePlayGamesLeaderboard> m_GPGLeaderboardIds;
-    FIELDS(m_logging, m_bLeaderboardLogging, m_bGooglePlayGameServicesActive,
-           m_sFacebookBasicPermissions, m_sGPGServicesID, m_bGPGSDownloadProfilePictures, m_bGPGSLogging,
-           m_sGPGSAuthScopes, m_GPGAchievementIds, m_GPGLeaderboardIds)
+    FIELDS(m_logging, m_bLeaderboardLogging, m_bGooglePlayGameServicesActive, m_sFacebookBasicPermissions,
+           m_sGPGServicesID, m_bGPGSDownloadProfilePictures, m_bGPGSLogging, m_sGPGSAuthScopes, m_GPGAchievementIds,
+           m_GPGLeaderboardIds)
 };

@@ -63,7 +63,8 @@ void EditorStoreStrategy::RequestProducts(bool) {
 Routine EditorStoreStrategy::ListProducts() {
     WaitingForProductList = true;
     co_await Wait(1, 3);
-    for (const auto& [id, product] : m_storeProducts) product->m_available = VorlaStore::Product::Availability::k_eAvailable;
+    for (const auto& [id, product] : m_storeProducts)
+        product->m_available = VorlaStore::Product::Availability::k_eAvailable;
     WaitingForProductList = false;
     HasProductList = true;
     m_storeParent->StoreSetup();

@@ -11,7 +11,7 @@ public:
     void Destroy() override;
     bool StartPurchase(const std::string& productId) override;  // any id
     void RestorePurchases() override;
-    void FinishPendingTransactions() override;                  // throws, as does the next
+    void FinishPendingTransactions() override;  // throws, as does the next
     void FinalisePendingPurchase(const std::string& productId) override;
     void RequestProducts(bool force) override;
     bool AddProduct(std::shared_ptr<VorlaStore::Product> product) override;

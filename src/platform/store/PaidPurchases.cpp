@@ -64,8 +64,10 @@ void PaidPurchases::Owe(const std::string& givenUp, const std::string& kept) {
     // Both had the same ones until they parted; what is missing of those is only too old for the list.
     std::vector<Purchase> missing;
     for (const Purchase& each : Read(givenUp)) {
-        if (IsIn(there, each.transaction)) missing.clear();
-        else missing.push_back(each);
+        if (IsIn(there, each.transaction))
+            missing.clear();
+        else
+            missing.push_back(each);
     }
     if (missing.empty()) return;
     for (const Purchase& each : missing) Add(each.transaction, each.product);

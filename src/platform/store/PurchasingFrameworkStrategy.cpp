@@ -233,7 +233,8 @@ PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {
 void PurchasingFrameworkStrategy::Give(const StoreItem& item) {
     const bool isActualSale = IsPurchaseActualSale(item.id);
     const ReceiptData receipt = ReadReceipt(item.receipt);
-    m_storeParent->TransactionComplete(item.id, item.transactionId, receipt.data, receipt.signature, isActualSale, true);
+    m_storeParent->TransactionComplete(item.id, item.transactionId, receipt.data, receipt.signature, isActualSale,
+                                       true);
     m_storeParent->PurchaseComplete(item.id, isActualSale);
     m_storeParent->PurchaseConfirmed(item.id, isActualSale, receipt.data);
 }

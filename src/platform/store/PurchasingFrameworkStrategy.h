@@ -68,7 +68,7 @@ private:
     std::shared_ptr<PurchasingFrameworkListener> m_storeListener = std::make_shared<PurchasingFrameworkListener>();
     PurchaseStore* m_controller = nullptr;
     PurchaseExtensions* m_extensions = nullptr;
-    std::string m_purchase;                  // the product that is being waited for
+    std::string m_purchase;                     // the product that is being waited for
     int m_numRequests = 0, m_numPurchases = 0;  // tell an old wait from the present one
     bool m_isConnecting = false;
 };

@@ -114,8 +114,7 @@ void VorlaStore::TransactionComplete(const std::string& productId, const std::st
                                      const std::string& purchaseData, const std::string& signature, bool isActualSale,
                                      bool succeeded) {
     m_storeStrategy->ProductPurchased(productId);
-    PurchaseReceiptReceived(
-        {productId, transactionId, purchaseData, purchaseData, signature, succeeded, isActualSale});
+    PurchaseReceiptReceived({productId, transactionId, purchaseData, purchaseData, signature, succeeded, isActualSale});
 }
 
 void VorlaStore::CurrencyLog(std::string_view format, const std::vector<Value>& arguments) const {

@@ -20,7 +20,7 @@ struct SupportSettings {
 
 template <class T>
 std::shared_ptr<SupportProviderConfiguration> TryLoadSettingsForConfiguration(std::vector<T> SupportSettings::*kind,
-                                                          const std::string& providerName) {
+                                                                              const std::string& providerName) {
     SupportSettings settings;
     Guarded("the settings of the support desk", nullptr, [&] {
         const std::string file = AssetFolder() + "/data/support.json";
@@ -34,9 +34,10 @@ std::shared_ptr<SupportProviderConfiguration> TryLoadSettingsForConfiguration(st
 
 }  // namespace
 
-const SupportProviderConfiguration* ChooseSupportSettings(const std::vector<const SupportProviderConfiguration*>& all, const std::string& providerName) {
+const SupportProviderConfiguration* ChooseSupportSettings(const std::vector<const SupportProviderConfiguration*>& all,
+                                                          const std::string& providerName) {
     const bool isEditor = TheHost().kind == HostKind::Editor;
-    const auto platform = isEditor               ? SupportProviderConfiguration::PlatformType::Editor
+    const auto platform = isEditor              ? SupportProviderConfiguration::PlatformType::Editor
                           : TheHost().isAndroid ? SupportProviderConfiguration::PlatformType::Android
                                                 : SupportProviderConfiguration::PlatformType::Any;
     const std::pair<SupportProviderConfiguration::PlatformType, SupportProviderConfiguration::BuildType> wanted[] = {
@@ -141,7 +142,8 @@ void HelpshiftSupportStrategy::SetUserId(const std::string& userId) { m_desk->Lo
 
 void HelpshiftSupportStrategy::Login(const std::string& userId, const std::string& userName, const std::string& email) {
     const bool isComplete = !userId.empty() && !userName.empty() && !email.empty();
-    if (!IsGiven(isComplete ? userId : "", "Missing login credentials for Helpshift. User will not be logged in")) return;
+    if (!IsGiven(isComplete ? userId : "", "Missing login credentials for Helpshift. User will not be logged in"))
+        return;
     m_desk->Login({{"userId", userId}, {"userEmail", email}, {"userName", userName}});
 }
 

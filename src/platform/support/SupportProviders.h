@@ -74,7 +74,7 @@ struct SupportProvider {
     std::function<std::unique_ptr<ISupportProvider>()> Provider;
     std::shared_ptr<SupportProviderConfiguration> Configuration;
 };
-SupportProvider DefaultSupportProvider();    // for editors: only notes down what it is asked
+SupportProvider DefaultSupportProvider();                           // for editors: only notes down what it is asked
 SupportProvider HelpShiftSupportProvider(bool isForChild = false);  // the desk
 
 class DefaultSupportStrategy final : public ISupportProvider {

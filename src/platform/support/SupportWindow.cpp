@@ -129,7 +129,7 @@ private:
     Help m_help;
     Conversation m_conversation;
     std::vector<const Article*> m_listed;
-    Talk m_talk;  // the desk keeps it for the next time
+    Talk m_talk;                         // the desk keeps it for the next time
     std::vector<std::string> m_offered;  // what the answer keys say, as text keys
     const Article* m_meant = nullptr;    // by what was written last
     bool m_wasUnsure = false;
@@ -150,7 +150,8 @@ void PhoneSupport::OnWake() {
         if (i < m_help.sections.size()) Write(*m_sections[i], Language::Get(m_help.sections[i]));
     }
     m_search->m_onValueChanged.Add([this](const Value& text) { Search(text.AsText()); });
-    Guarded("the talk with the support desk", this, [&] { FromValue(m_talk, GetWorld().Service<Phone>().Load(k_kept)); });
+    Guarded("the talk with the support desk", this,
+            [&] { FromValue(m_talk, GetWorld().Service<Phone>().Load(k_kept)); });
     ShowLines();
 }
 
@@ -262,8 +263,8 @@ void PhoneSupport::ReplyTo(const std::string& text) {
         m_saying = StartRoutine(Say("article", Language::Get(m_meant->title)));
         return;
     }
-    const auto reply = std::ranges::find_if(
-        m_conversation.talk, [&](const Reply& each) { return CountMatches(text, each.words) > 0; });
+    const auto reply = std::ranges::find_if(m_conversation.talk,
+                                            [&](const Reply& each) { return CountMatches(text, each.words) > 0; });
     if (reply != m_conversation.talk.end())
         m_saying = StartRoutine(Say(*reply, ""));
     else

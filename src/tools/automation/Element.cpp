@@ -30,7 +30,9 @@ struct TouchedElements {
 };
 
 const Component* AsComponent(const Element& element) { return dynamic_cast<const Component*>(&element); }
-bool IsTransform(const Element& element) { return !AsComponent(element) || dynamic_cast<const RectTransform*>(&element); }
+bool IsTransform(const Element& element) {
+    return !AsComponent(element) || dynamic_cast<const RectTransform*>(&element);
+}
 
 Vec2 ScreenSize() { return World::Current().Service<UISystem>().ScreenSize(); }
 
@@ -223,10 +225,10 @@ bool GetSelected(const Element& element) {
 
 bool HandlesPointer(const Object& object) {
     return std::ranges::any_of(object.Components(), [](const Component* component) {
-        return dynamic_cast<const PointerClickHandler*>(component) || dynamic_cast<const PointerDownHandler*>(component) ||
-               dynamic_cast<const PointerUpHandler*>(component) || dynamic_cast<const BeginDragHandler*>(component) ||
-               dynamic_cast<const DragHandler*>(component) || dynamic_cast<const EndDragHandler*>(component) ||
-               dynamic_cast<const DropHandler*>(component);
+        return dynamic_cast<const PointerClickHandler*>(component) ||
+               dynamic_cast<const PointerDownHandler*>(component) || dynamic_cast<const PointerUpHandler*>(component) ||
+               dynamic_cast<const BeginDragHandler*>(component) || dynamic_cast<const DragHandler*>(component) ||
+               dynamic_cast<const EndDragHandler*>(component) || dynamic_cast<const DropHandler*>(component);
     });
 }
 
@@ -272,11 +274,10 @@ std::string BoundsOf(const Object& object) {
 
 bool IsXmlName(std::string_view name) {
     const auto isStart = [](unsigned char letter) { return std::isalpha(letter) || letter == '_' || letter >= 0x80; };
-    return !name.empty() && isStart(static_cast<unsigned char>(name[0])) &&
-           std::ranges::all_of(name, [&](char letter) {
-               return isStart(static_cast<unsigned char>(letter)) || std::isdigit(static_cast<unsigned char>(letter)) ||
-                      letter == '.' || letter == '-';
-           });
+    return !name.empty() && isStart(static_cast<unsigned char>(name[0])) && std::ranges::all_of(name, [&](char letter) {
+        return isStart(static_cast<unsigned char>(letter)) || std::isdigit(static_cast<unsigned char>(letter)) ||
+               letter == '.' || letter == '-';
+    });
 }
 
 // What can be pressed hangs below its nearest ancestor that can be pressed.

@@ -2,6 +2,7 @@
 
 #include "engine/scene/World.h"
 #include "game/progression/StageInfo.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
@@ -9,7 +10,6 @@
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "phone/Phone.h"
-#include "game/progression/money/Currency.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/race/UIRaceScreen.h"
@@ -63,7 +63,9 @@ bool GameFacts::HasStarted() const { return Game::Level() && Game::Level()->HasR
 bool GameFacts::HasFinished() const { return Game::Level() && Game::Level()->PlayerHasFinished(); }
 bool GameFacts::IsDead() const { return Driven() && Driven()->IsDead(); }
 std::string GameFacts::CauseOfDeath() const { return Driven() ? EnumName(Driven()->CauseOfDeath()) : std::string(); }
-int GameFacts::Coins() const { return Game::Currency() && Loaded() ? Game::Currency()->GetBalance(Loaded()->CurrencyName()) : 0; }
+int GameFacts::Coins() const {
+    return Game::Currency() && Loaded() ? Game::Currency()->GetBalance(Loaded()->CurrencyName()) : 0;
+}
 int GameFacts::Gems() const { return Game::Currency() ? Game::Currency()->GetBalance(Currency::k_premium) : 0; }
 
 bool GameFacts::RecordInput(bool isOn) { return UIRaceScreen::RecordInput(isOn); }

@@ -8,8 +8,8 @@
 // ElementReflection {"elementId": …, "type": "property", "name": "Distance"}.
 class GameFacts : public Component {
 public:
-    std::string Screen() const;  // "RaceScreen"
-    std::string Popup() const;   // the open one in front, else empty
+    std::string Screen() const;   // "RaceScreen"
+    std::string Popup() const;    // the open one in front, else empty
     bool AcceptsPresses() const;  // false while screens load, and a moment after each press
     std::string OnboardingStep() const;
 

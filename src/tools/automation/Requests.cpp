@@ -37,14 +37,10 @@ namespace {
 class Fingers {
 public:
     explicit Fingers(World& world) : m_input(world.Service<Input>()) {
-        world.OnPhase(Phase::End, 0, [this] {
-            LiftIf([](const Held& held) { return !held.object; });
-        });
+        world.OnPhase(Phase::End, 0, [this] { LiftIf([](const Held& held) { return !held.object; }); });
     }
 
-    int Down(Object& object) {
-        return m_held.emplace_back(&object, m_input.HoldTouch({-10000, -10000})).finger;
-    }
+    int Down(Object& object) { return m_held.emplace_back(&object, m_input.HoldTouch({-10000, -10000})).finger; }
     std::optional<int> On(const Object& object) const {
         const auto held = std::ranges::find(m_held, &object, [](const Held& one) { return one.object.Get(); });
         return held == m_held.end() ? std::nullopt : std::optional(held->finger);
@@ -110,8 +106,10 @@ struct FindElementRequest : JobRequest {
     using JobRequest::JobRequest;
 
     bool Process(Value& answer) override {
-        if (Flag("multiple")) answer = FindSeveral();
-        else answer = FindOne();
+        if (Flag("multiple"))
+            answer = FindSeveral();
+        else
+            answer = FindOne();
         return true;
     }
 
@@ -163,7 +161,8 @@ private:
         if (strategy == "name" || strategy == "tag name") {
             for (Object* object : AllObjects()) {
                 if ((strategy == "name" ? object->Name() : object->Tag()) != part) continue;
-                if (const Element* element = FindOn(*object, ComponentPart(selector))) found.push_back(ReferenceTo(*element));
+                if (const Element* element = FindOn(*object, ComponentPart(selector)))
+                    found.push_back(ReferenceTo(*element));
             }
         } else if (strategy == "class name") {
             RefuseComponentPart(selector);
@@ -191,12 +190,18 @@ struct GetElementAttributeRequest : ElementRequest {
         const Element& element = TheElement();
         const std::string attribute = Text("attribute");
         const auto yesOrNo = [](bool yes) { return Value(yes ? "true" : "false"); };
-        if (attribute == "name") answer = GetName(element);
-        else if (attribute == "className") answer = GetClassName(element);
-        else if (attribute == "displayed") answer = yesOrNo(DetermineDisplayed(element));
-        else if (attribute == "enabled") answer = yesOrNo(GetEnabled(element));
-        else if (attribute == "selected") answer = yesOrNo(GetSelected(element));
-        else throw std::runtime_error("Unsupported element request");
+        if (attribute == "name")
+            answer = GetName(element);
+        else if (attribute == "className")
+            answer = GetClassName(element);
+        else if (attribute == "displayed")
+            answer = yesOrNo(DetermineDisplayed(element));
+        else if (attribute == "enabled")
+            answer = yesOrNo(GetEnabled(element));
+        else if (attribute == "selected")
+            answer = yesOrNo(GetSelected(element));
+        else
+            throw std::runtime_error("Unsupported element request");
         return true;
     }
 };
@@ -231,10 +236,14 @@ struct ElementReflectionRequest : ElementRequest {
     bool Process(Value& answer) override {
         Element& element = TheElement();
         const std::string type = Text("type"), name = Text("name");
-        if (type == "property") answer = ReflectProperty(element, name);
-        else if (type == "method0") answer = ReflectMethod(element, name, std::nullopt);
-        else if (type == "method1") answer = ReflectMethod(element, name, Text("p0"));
-        else throw std::runtime_error("Unsupported element request");
+        if (type == "property")
+            answer = ReflectProperty(element, name);
+        else if (type == "method0")
+            answer = ReflectMethod(element, name, std::nullopt);
+        else if (type == "method1")
+            answer = ReflectMethod(element, name, Text("p0"));
+        else
+            throw std::runtime_error("Unsupported element request");
         if (answer.GetKind() == Value::Kind::Float) answer = answer.AsText();  // "17.83", not 17.829999923706055
         return true;
     }
@@ -262,9 +271,12 @@ protected:
     }
     void Write(const std::string& value) const {
         const Object& object = TheObject();
-        if (auto* text = object.Find<UIText>()) text->SetText(value);
-        else if (auto* field = object.Find<UIInputField>()) field->SetText(value);
-        else throw std::runtime_error("'" + object.Path() + "' has no text");
+        if (auto* text = object.Find<UIText>())
+            text->SetText(value);
+        else if (auto* field = object.Find<UIInputField>())
+            field->SetText(value);
+        else
+            throw std::runtime_error("'" + object.Path() + "' has no text");
     }
 };
 
@@ -396,10 +408,12 @@ struct StartStageRequest : JobRequest {
 
 private:
     bool Load() {
-        if (!Game::ScreenManager() || !Game::ScreenManager()->CurrentScreen()) return false;  // the game is still starting
+        if (!Game::ScreenManager() || !Game::ScreenManager()->CurrentScreen())
+            return false;  // the game is still starting
         const std::string truck = Text("truck");
         StageInfo* stage = Game::SetLibrary()->FindStageByName(Text("stage"));
-        if (!stage || stage->m_name != Text("stage")) throw std::runtime_error("There is no stage '" + Text("stage") + "'");
+        if (!stage || stage->m_name != Text("stage"))
+            throw std::runtime_error("There is no stage '" + Text("stage") + "'");
         if (!FindStage(stage->m_levelName)) throw std::runtime_error("Stage '" + Text("stage") + "' isn't built");
         if (!truck.empty()) {
             const Truck* found = Game::TruckLibrary()->GetTruck(truck);
@@ -443,7 +457,7 @@ private:
     // Nobody goes to the screen that he is on: it only opens anew, for the new stage.
     static void OpenRace() {
         TheRandom().Seed(1);  // what breaks in this race flies apart as it did in the last
-        ClosePopups();  // those that came meanwhile, such as the terms at a first start
+        ClosePopups();        // those that came meanwhile, such as the terms at a first start
         VorlaScreenBase* screen = Game::ScreenManager()->CurrentScreen();
         if (screen && screen->ScreenName() == ScreenNames::RaceScreen) {
             screen->RefreshContent({});

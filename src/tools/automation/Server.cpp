@@ -34,7 +34,8 @@ bool Server::Start(int port) {
     Stop();
     m_token = GUID::Generate().ToString();
     m_isStopped = false;
-    m_listener = std::make_unique<HttpListener>([this](const HttpListener::Request& request) { return Answer(request); });
+    m_listener =
+        std::make_unique<HttpListener>([this](const HttpListener::Request& request) { return Answer(request); });
     if (m_listener->Start(port)) return true;
     m_listener.reset();
     return false;
@@ -87,8 +88,10 @@ void Server::Pump() {
     }
     const auto running = m_running;  // a command may end the game, and this with it
     for (const auto& job : running) {
-        if (job->IsWanted()) job->Process();
-        else job->Abandon("The client has hung up");
+        if (job->IsWanted())
+            job->Process();
+        else
+            job->Abandon("The client has hung up");
     }
     std::erase_if(m_running, [](const auto& job) { return job->IsComplete(); });
     if (IsHurrying()) m_ownsTime = true;

@@ -41,7 +41,7 @@ public:
 
 private:
     HttpListener::Response Answer(const HttpListener::Request& request);  // on a thread of the listener
-    void Pump();                                                         // on the main thread, before input
+    void Pump();                                                          // on the main thread, before input
 
     std::string m_token;
     bool m_ownsTime = false;

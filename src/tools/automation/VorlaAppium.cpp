@@ -89,8 +89,8 @@ bool VorlaAppium::PerformDragAndDrop(const std::string& p0) {
         VorlaCore::Log("VorlaAppium: Drag or Drop object not found: " + (dragged ? parts[1] : parts[0]));
         return false;
     }
-    const Way way{ToPixels({NumberOf(parts[2]), NumberOf(parts[3])}), ToPixels({NumberOf(parts[4]), NumberOf(parts[5])}),
-                  NumberOf(parts[6])};
+    const Way way{ToPixels({NumberOf(parts[2]), NumberOf(parts[3])}),
+                  ToPixels({NumberOf(parts[4]), NumberOf(parts[5])}), NumberOf(parts[6])};
     VorlaCore::Log("VorlaAppium: Performing drag on " + parts[0] + " and drop on " + parts[1] + ", from " +
                    Short(way.from.x) + "," + Short(way.from.y) + " to " + Short(way.to.x) + "," + Short(way.to.y) +
                    " over " + Short(way.seconds) + " seconds.");
@@ -131,8 +131,8 @@ void VorlaAppium::Clear() {
 void VorlaAppium::OnFrame() {
     if (!m_clickLogging && !m_bIsRecording) return;
     const Input& input = GetWorld().Service<Input>();
-    const bool isTouched = std::ranges::any_of(
-        input.Touches(), [](const Touch& touch) { return touch.phase == TouchPhase::Began; });
+    const bool isTouched =
+        std::ranges::any_of(input.Touches(), [](const Touch& touch) { return touch.phase == TouchPhase::Began; });
     if ((!isTouched && !input.WasPressed(MouseButton::Left)) || !EventSystem::Current()) return;
     for (const UIHit& hit : EventSystem::RaycastAll(input.PointerPosition())) {
         for (const Object* object = hit.object.Get(); object; object = object->Parent()) {

@@ -27,9 +27,7 @@ COMPONENT(Screenshot)
 
 static constexpr int k_idlePriority = 19;  // of a thread that only takes what others leave
 
-void Screenshot::AddKeys() {
-    World::Current().KeepAcrossScenes(Clone(*FindTemplate("Screenshot")));
-}
+void Screenshot::AddKeys() { World::Current().KeepAcrossScenes(Clone(*FindTemplate("Screenshot"))); }
 
 void Screenshot::CheckFields() const {
     if (frameRate <= 0) throw TypeError("frameRate", "must be above 0");
@@ -93,13 +91,16 @@ void Screenshot::TakePicture() {
         std::error_code failed;
         for (int i = 1; fs::exists(realFolder, failed); ++i) realFolder = name + std::to_string(i);
         fs::create_directories(realFolder, failed);
-        if (failed) LogError("No folder for pictures in " + realFolder + ": " + failed.message());
-        else LogInfo("Pictures are written to " + realFolder);
+        if (failed)
+            LogError("No folder for pictures in " + realFolder + ": " + failed.message());
+        else
+            LogInfo("Pictures are written to " + realFolder);
     }
     const std::string path = FormatText("{0}/{1:D04} shot.png", {realFolder, GetWorld().Time().frame});
-    GetWorld().Service<Graphics>().CaptureFrame(overSize, [self = Ref<Screenshot>(this), path](const Graphics::Picture& picture) {
-        if (self) self->Write(picture, path);
-    });
+    GetWorld().Service<Graphics>().CaptureFrame(overSize,
+                                                [self = Ref<Screenshot>(this), path](const Graphics::Picture& picture) {
+                                                    if (self) self->Write(picture, path);
+                                                });
 }
 
 void Screenshot::Write(const Graphics::Picture& picture, const std::string& path) {

@@ -15,12 +15,12 @@
 class Screenshot : public Component {
 public:
     std::string folder = "ScreenshotFolder";
-    int32_t frameRate = 60;     // of a film
-    int32_t overSize = 2;       // times the window's size
+    int32_t frameRate = 60;  // of a film
+    int32_t overSize = 2;    // times the window's size
     bool antiAliasing = false;
     bool renderDepthTexture = false;  // for shaders that ask for "_CameraDepthTexture": how far away things are
-    float timeScaleMin = 0.01f;   // of slow motion
-    float timeScaleSpeed = 0.2f;  // s
+    float timeScaleMin = 0.01f;       // of slow motion
+    float timeScaleSpeed = 0.2f;      // s
     bool capture = false, screenGrab = false;  // each frame; the next one
     FIELDS_AFTER(Component, folder, frameRate, overSize, antiAliasing, renderDepthTexture, timeScaleMin, timeScaleSpeed,
                  capture, screenGrab)

@@ -11,12 +11,12 @@
 #include "engine/base/TextForms.h"
 #include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayDescription.h"
+#include "game/ghosts/StageDriver.h"
 #include "game/progression/StageInfo.h"
 #include "game/track/Level.h"
 #include "game/track/StageFile.h"
 #include "game/vehicle/TruckController.h"
 #include "tools/ghosts/Racing.h"
-#include "game/ghosts/StageDriver.h"
 
 namespace {
 

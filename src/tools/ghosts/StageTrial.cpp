@@ -14,6 +14,7 @@
 #include "engine/render/Window.h"
 #include "engine/scene/Template.h"
 #include "game/ghosts/ReplayManager.h"
+#include "game/ghosts/StageDriver.h"
 #include "game/presentation/Scenery.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
@@ -25,7 +26,6 @@
 #include "game/vehicle/TruckController.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "tools/ghosts/Racing.h"
-#include "game/ghosts/StageDriver.h"
 
 namespace {
 
@@ -39,8 +39,8 @@ struct Trial {
     float time = 0, emptiest = 1;  // s; part of a full tank
     float seen = 0;                // part of the time that the ghost was in the picture
     int coins = 0;
-    int calmSteps = 0;             // the longest stretch of nothing but road,
-    float calmFrom = 0;            // and where it began, in m
+    int calmSteps = 0;   // the longest stretch of nothing but road,
+    float calmFrom = 0;  // and where it began, in m
     std::string deaths;
 };
 
@@ -49,12 +49,13 @@ bool IsEventful(const TruckController& truck, const Level& level) {
     constexpr float k_near = 8;  // metres
     const float x = truck.PlayerPosition();
     for (const LevelSection& section : level.m_levelSections) {
-        const bool isPlain = section.m_type == LevelSection::LevelSectionType::Hill || section.m_type == LevelSection::LevelSectionType::Checkpoint;
+        const bool isPlain = section.m_type == LevelSection::LevelSectionType::Hill ||
+                             section.m_type == LevelSection::LevelSectionType::Checkpoint;
         if (!isPlain && x > section.m_startPos.x - k_near && x < section.m_endPos.x) return true;
     }
     return truck.IsInWater() || std::ranges::any_of(level.m_props, [x](const Ref<PropObject>& prop) {
-        return prop && prop->m_master && std::abs(prop->m_master->Position().x - x) < k_near;
-    });
+               return prop && prop->m_master && std::abs(prop->m_master->Position().x - x) < k_near;
+           });
 }
 
 bool IsInPicture(const TruckController* truck) {
@@ -74,7 +75,8 @@ public:
         const int step = ++m_steps % k_every;
         graphics.m_isOn = step == 0 || step == k_every - 1;  // the one before draws what lies in textures
         m_racing->Step();
-        if (step == 0) Gfx::Screen()->SaveImage(m_name + FormatNumber(m_racing->Truck().PlayerPosition(), "0000") + ".png");
+        if (step == 0)
+            Gfx::Screen()->SaveImage(m_name + FormatNumber(m_racing->Truck().PlayerPosition(), "0000") + ".png");
         graphics.m_isOn = false;
     }
 
@@ -98,12 +100,15 @@ Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photograph
     while (!level.PlayerHasFinished() && level.RaceTime() < k_patience && deaths < k_mostDeaths) {
         if (truck.IsDead()) {
             ++deaths;
-            trial.deaths += (deaths > 1 ? ", " : "") + FormatNumber(truck.PlayerPosition(), "0") + " m " + EnumName(truck.CauseOfDeath());
+            trial.deaths += (deaths > 1 ? ", " : "") + FormatNumber(truck.PlayerPosition(), "0") + " m " +
+                            EnumName(truck.CauseOfDeath());
             driver.LearnFrom(truck.PlayerPosition());
             level.Reset(level.CanRespawn());
             for (int i = 0; i < 25; ++i) racing.Step();
-            if (level.IsWaitingForRespawnStart()) level.RespawnStart();
-            else level.StartRace();
+            if (level.IsWaitingForRespawnStart())
+                level.RespawnStart();
+            else
+                level.StartRace();
         }
         if (truck.FuelLevel() <= 0) truck.TriggerOutOfFuelDeath();  // as the race screen does
         const bool isAhead = truck.PlayerPosition() > furthest;
@@ -111,8 +116,10 @@ Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photograph
         waiting = isAhead ? 0 : waiting + 1;
         if (waiting == k_longWait) driver.LearnFrom(truck.PlayerPosition());  // gas alone doesn't help here
         driver.Drive(truck, level);
-        if (photographer) photographer->Step();
-        else racing.Step();
+        if (photographer)
+            photographer->Step();
+        else
+            racing.Step();
         flightSteps = truck.AreWheelsGrounded() ? 0 : flightSteps + 1;
         const bool isCalm = flightSteps <= k_hop && !IsEventful(truck, level);
         calmSteps = isCalm ? calmSteps + 1 : 0;
@@ -151,21 +158,25 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
     if (listed != stages.end()) ghosts.LoadReplays(stage.m_id);
 
     bool haveAllArrived = true;
-    std::printf("%-17s %-12s %-12s %7s %6s %5s %6s %14s  %s\n", "stage", "truck", "driver", "time", "coins", "fuel", "ghost", "only road", "deaths");
+    std::printf("%-17s %-12s %-12s %7s %6s %5s %6s %14s  %s\n", "stage", "truck", "driver", "time", "coins", "fuel",
+                "ghost", "only road", "deaths");
     for (int type = 0; type < static_cast<int>(VehicleType::NumVehicleTypes); ++type) {
         const std::string truck = EnumName(static_cast<VehicleType>(type));
         if (!onlyTruck.empty() && truck != onlyTruck) continue;
         if (!Camera::Main()) racing.GetWorld().KeepAcrossScenes(Clone(*FindTemplate("MainCamera")));
         racing.Load(stage, truck, name);
-        for (auto* air : racing.GetWorld().FindAll<EnvironmentParticleColour>()) air->OnStart();  // the camera is older than the stage
-        for (const auto manner : {StageDriver::Manner::GasHeld, StageDriver::Manner::GasOnGround, StageDriver::Manner::Careful}) {
+        for (auto* air : racing.GetWorld().FindAll<EnvironmentParticleColour>())
+            air->OnStart();  // the camera is older than the stage
+        for (const auto manner :
+             {StageDriver::Manner::GasHeld, StageDriver::Manner::GasOnGround, StageDriver::Manner::Careful}) {
             const std::string shown = onlyTruck.empty() ? EnumName(stage.m_recommendedVehicle) : onlyTruck;
             const bool isShown = pictures && manner == StageDriver::Manner::Careful && truck == shown;
             Photographer photographer(racing, std::string(pictures ? pictures : "") + "/" + name + "-");
             const Trial trial = Drive(racing, manner, isShown ? &photographer : nullptr);
-            std::printf("%-17s %-12s %-12s %7.2f %6d %3.0f %% %4.0f %% %4.1f s at %4.0f m  %s%s\n", name.c_str(), truck.c_str(), EnumName(manner).c_str(),
-                        trial.time, trial.coins, 100 * trial.emptiest, 100 * trial.seen, trial.calmSteps * World::k_step, trial.calmFrom, trial.hasFinished ? "" : "NEVER ARRIVED ",
-                        trial.deaths.c_str());
+            std::printf("%-17s %-12s %-12s %7.2f %6d %3.0f %% %4.0f %% %4.1f s at %4.0f m  %s%s\n", name.c_str(),
+                        truck.c_str(), EnumName(manner).c_str(), trial.time, trial.coins, 100 * trial.emptiest,
+                        100 * trial.seen, trial.calmSteps * World::k_step, trial.calmFrom,
+                        trial.hasFinished ? "" : "NEVER ARRIVED ", trial.deaths.c_str());
             std::fflush(stdout);
             haveAllArrived &= trial.hasFinished;
         }

@@ -164,7 +164,8 @@ public:
 
     bool Open(EnumValue name) {
         bool hasStarted = false;
-        const RouterSubscription onStart(EventRouter::Global(), [&](const EnumValue&, const Value&) { hasStarted = true; },
+        const RouterSubscription onStart(EventRouter::Global(),
+                                         [&](const EnumValue&, const Value&) { hasStarted = true; },
                                          {BootCodes::BOOT_GameStarted});
         LoadSceneFile("Boot");
         for (double time = 0; time < 20 && !hasStarted; time += k_frame) m_world.Frame(k_frame);
@@ -190,7 +191,8 @@ public:
 
     // As on a television, a long phone and a tablet.
     bool Save(const fs::path& picture) {
-        for (const auto& [size, ending] : {std::pair{Vec2(1280, 720), ""}, {Vec2(1600, 720), "-20x9"}, {Vec2(1280, 960), "-4x3"}}) {
+        for (const auto& [size, ending] :
+             {std::pair{Vec2(1280, 720), ""}, {Vec2(1600, 720), "-20x9"}, {Vec2(1280, 960), "-4x3"}}) {
             Window::OpenOffscreen(static_cast<int>(size.x), static_cast<int>(size.y));
             m_world.Service<UISystem>().SetScreenSize(size);
             Wait(0.2);  // lists and letters settle

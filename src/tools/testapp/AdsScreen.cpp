@@ -32,8 +32,9 @@ public:
     // --- Videos and those between two screens
     void ShowRewardedVideoForPlacement() {
         LogInfo("Attempting to show an ad");
-        m_vorlaAds->ShowAd(Chosen(*m_rewardedVideoZone), 10, [] { LogInfo("Ad Shown!"); },
-                           [] { LogInfo("Ad Complete!"); }, [] { LogError("Error"); });
+        m_vorlaAds->ShowAd(
+            Chosen(*m_rewardedVideoZone), 10, [] { LogInfo("Ad Shown!"); }, [] { LogInfo("Ad Complete!"); },
+            [] { LogError("Error"); });
     }
     void ShowRewardedVideo() { VorlaAds::ShowRewardedVideo(""); }
     void ShowInterstitialForPlacement() { VorlaAds::ShowInterstitial(Chosen(*m_interstitialZone)); }
@@ -41,8 +42,9 @@ public:
     void CacheInterstitial() { VorlaAds::CacheInterstitial(); }
 
     void OpenDebugger() {
-        LogInfo("The simulated advert service has no debugger. What it is told stands in log/AdvertMediation.log of the "
-                "phone's folder.");
+        LogInfo(
+            "The simulated advert service has no debugger. What it is told stands in log/AdvertMediation.log of the "
+            "phone's folder.");
     }
 
     // --- The banner
@@ -53,8 +55,12 @@ public:
             VorlaAds::ShowBanner("");
         m_isShowingBannerAds = !m_isShowingBannerAds;
     }
-    void ShowBannerTop() { ShowBannerAt(BannerPosition::TopCenterShort, [](const char* line) { LogInfo(line); }); }
-    void ShowBannerBottom() { ShowBannerAt(BannerPosition::BottomCenterShort, [](const char*) {}); }
+    void ShowBannerTop() {
+        ShowBannerAt(BannerPosition::TopCenterShort, [](const char* line) { LogInfo(line); });
+    }
+    void ShowBannerBottom() {
+        ShowBannerAt(BannerPosition::BottomCenterShort, [](const char*) {});
+    }
 
     // --- What the player allows
     void SetGDPRConsent(GDPRConsent consent) { VorlaAds::SetGDPRConsent(consent); }
@@ -127,9 +133,7 @@ private:
         const auto index = static_cast<size_t>(dropdown.GetValue());
         return index < dropdown.Options().size() ? dropdown.Options()[index] : "";
     }
-    static void ShowAvailable(const Ref<UIText>& text, bool isAvailable) {
-        text->SetText(Value(isAvailable).AsText());
-    }
+    static void ShowAvailable(const Ref<UIText>& text, bool isAvailable) { text->SetText(Value(isAvailable).AsText()); }
 
     Ref<VorlaAds> m_vorlaAds;
     bool m_isShowingBannerAds = false;

@@ -101,9 +101,8 @@ public:
     }
     void ThreadException() {
         Report("Thread Exception triggered from test App");
-        std::jthread([] {
-            Guarded("a thread", nullptr, [] { throw std::runtime_error("Exception on a thread :/"); });
-        });
+        std::jthread(
+            [] { Guarded("a thread", nullptr, [] { throw std::runtime_error("Exception on a thread :/"); }); });
     }
     void ThrowNonFatalException() {
         Report("Non-fatal triggered from test App");
@@ -139,16 +138,16 @@ public:
             UIText* label = button.FindInChildren<UIText>();
             label->SetText(name);
             Choose(*label, name, true);
-            button.Find<UIButton>()->m_onClick.Add([this, label, name] {
-                Choose(*label, name, std::ranges::count(m_activeProviders, name) == 0);
-            });
+            button.Find<UIButton>()->m_onClick.Add(
+                [this, label, name] { Choose(*label, name, std::ranges::count(m_activeProviders, name) == 0); });
         }
     }
 
     void SendAnalyticEvent(const std::string& event, const std::vector<Value>& properties = {}) {
         if (properties.empty()) return VorlaAnalytics::Log(event, m_activeProviders);
         VorlaAnalytics::Parameters parameters;
-        for (size_t i = 0; i + 1 < properties.size(); i += 2) parameters[properties[i].AsText()] = properties[i + 1].AsText();
+        for (size_t i = 0; i + 1 < properties.size(); i += 2)
+            parameters[properties[i].AsText()] = properties[i + 1].AsText();
         VorlaAnalytics::Log(event, parameters, m_activeProviders);
     }
     void SendTestAnalyticsEvent() { SendAnalyticEvent("TestEvent", {"EventPropertyTest"}); }

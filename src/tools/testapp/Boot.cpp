@@ -98,12 +98,10 @@ public:
     void OnEditorToggle(bool isOn) { UpdateToggles(isOn, m_enableHelpShift); }
 
     void StartSupport() {
-        const bool isDesk =
-            TheHost().kind != HostKind::Editor && !m_enableEditor->IsOn() && m_enableHelpShift->IsOn();
-        MakeAnew<VorlaSupport>().Initialize(
-            {.SupportProvider =
-                 std::make_shared<SupportProvider>(isDesk ? HelpShiftSupportProvider() : DefaultSupportProvider()),
-             .VerboseLogging = VorlaCore::IsDevelopmentBuild});
+        const bool isDesk = TheHost().kind != HostKind::Editor && !m_enableEditor->IsOn() && m_enableHelpShift->IsOn();
+        MakeAnew<VorlaSupport>().Initialize({.SupportProvider = std::make_shared<SupportProvider>(
+                                                 isDesk ? HelpShiftSupportProvider() : DefaultSupportProvider()),
+                                             .VerboseLogging = VorlaCore::IsDevelopmentBuild});
         VorlaSupport::Login("VorlaPlatformTestUserId", "MyNameIsVorla", "tester@example.com");
         OpenTestScreens();
     }

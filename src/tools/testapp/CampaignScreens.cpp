@@ -35,8 +35,8 @@ public:
         }
     }
     void SendCampaignUserProperties() {
-        CampaignsLogUserUpdate({{"CampaignsUserID", m_userIDInput->GetText()},
-                                {"CampaignsTotalRuns", m_totalRunsInput->GetText()}});
+        CampaignsLogUserUpdate(
+            {{"CampaignsUserID", m_userIDInput->GetText()}, {"CampaignsTotalRuns", m_totalRunsInput->GetText()}});
     }
     static void CampaignsLogUserUpdate(const Properties& parameters) {
         auto& analytics = World::Current().Service<Phone>().Get<AppAnalytics>();

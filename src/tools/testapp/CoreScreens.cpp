@@ -45,10 +45,11 @@ public:
         const Decision stored = m_consent->UserCCPADecision();
         if (stored != decision)
             return DebugMessaging::Log("\n\nUser decision does not match what is saved.", TestResult::Fail);
-        DebugMessaging::Log("\nDecision: " + EnumName(decision) + "\nPrevious Decision: " + EnumName(stored) +
-                                "\n\nNo further action is required, change has been verified\n\nListeners are Game "
-                                "based, so long as value has changed to reflect decision, no further action is required",
-                            TestResult::Pass);
+        DebugMessaging::Log(
+            "\nDecision: " + EnumName(decision) + "\nPrevious Decision: " + EnumName(stored) +
+                "\n\nNo further action is required, change has been verified\n\nListeners are Game "
+                "based, so long as value has changed to reflect decision, no further action is required",
+            TestResult::Pass);
     }
 
     void OnSetUserId() { UserDetails::SetId(m_userId->GetText()); }
@@ -68,9 +69,9 @@ private:
     void DisplayUserID(const std::string& id) {
         if (id.empty() || id != UserDetails::UserId()) {
             m_currentUserId->SetText("Invalid user id");
-            DebugMessaging::Log("\nUserID: " + id +
-                                    "\n\nNo UserID found / set or ID stored does not match what User has entered",
-                                TestResult::Fail);
+            DebugMessaging::Log(
+                "\nUserID: " + id + "\n\nNo UserID found / set or ID stored does not match what User has entered",
+                TestResult::Fail);
             return;
         }
         m_currentUserId->SetText(id);
@@ -114,17 +115,17 @@ public:
 private:
     PushMessages& Service() const { return GetWorld().Service<Phone>().Get<PushMessages>(); }
     void Listen() {
-        m_listener = Service().Listen(
-            {.OnToken =
-                 [this](const std::string&, const std::string& token) {
-                     LogInfo("Received Registration Token: " + PushNotificationHandler::ForLog(token));
-                     m_token->SetText(token);
-                 },
-             .OnMessage =
-                 [this](const std::string&, const PushMessage& message) {
-                     LogInfo("Received a new message from: " + message.From);
-                     m_sender->SetText(message.From);
-                 }});
+        m_listener =
+            Service().Listen({.OnToken =
+                                  [this](const std::string&, const std::string& token) {
+                                      LogInfo("Received Registration Token: " + PushNotificationHandler::ForLog(token));
+                                      m_token->SetText(token);
+                                  },
+                              .OnMessage =
+                                  [this](const std::string&, const PushMessage& message) {
+                                      LogInfo("Received a new message from: " + message.From);
+                                      m_sender->SetText(message.From);
+                                  }});
     }
     int m_listener = 0;
 };

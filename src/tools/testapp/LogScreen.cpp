@@ -36,15 +36,16 @@ public:
         m_provider->SetOptions(providers);
         m_threshold->SetOptions(NamesOf<LoggingThreshold>());
         m_threshold->SetValue(static_cast<int>(Provider()->GetLoggingThreshold()));
-        for (const auto& choice : {m_provider, m_threshold}) choice->m_onValueChanged.Add([this] { UpdateThreshold(); });
+        for (const auto& choice : {m_provider, m_threshold})
+            choice->m_onValueChanged.Add([this] { UpdateThreshold(); });
     }
 
     void Log() {
         VorlaLog::Get()->Log("VorlaLog Test App - Log: ", "This is a test log sent from the test app", Provider());
     }
     void LogWarning() {
-        VorlaLog::Get()->LogWarning("VorlaLog Test App - Log Warning: ",
-                                    "This is a test log warning sent from the test app", Provider());
+        VorlaLog::Get()->LogWarning(
+            "VorlaLog Test App - Log Warning: ", "This is a test log warning sent from the test app", Provider());
     }
     void LogError() {
         VorlaLog::Get()->LogError("VorlaLog Test App - Log Error: ", "This is a test log error sent from the test app",
@@ -62,9 +63,7 @@ public:
     METHODS(Log, LogWarning, LogError, LogException)
 
 private:
-    VorlaLog::Provider Provider() const {
-        return VorlaLog::Get()->Providers().begin()[m_provider->GetValue()].second;
-    }
+    VorlaLog::Provider Provider() const { return VorlaLog::Get()->Providers().begin()[m_provider->GetValue()].second; }
     void UpdateThreshold() {
         VorlaLog::Get()->UpdateProviderLoggingThreshold(Provider(),
                                                         static_cast<LoggingThreshold>(m_threshold->GetValue()));

@@ -26,9 +26,7 @@ std::string ClassName(const ISocialProvider& provider) {
     }
 }
 
-std::string StateOf(ESocialProvider provider) {
-    return VorlaSocial::IsLoggedIn(provider) ? "Logged In" : "Logged Out";
-}
+std::string StateOf(ESocialProvider provider) { return VorlaSocial::IsLoggedIn(provider) ? "Logged In" : "Logged Out"; }
 
 // "00:01:02.50"; no time at all when it can't be read.
 TimeSpan ReadSpan(std::string_view text) {
@@ -56,12 +54,14 @@ struct SocialMessageCompiler {
     using TestResult = DebugMessaging::TestResult;
     static void LoginSuccess(const std::string& provider) {
         Log(provider, TestResult::RequiresAction,
-            "User has successfully logged into the selected provider, please verify tokens found in the field shown are "
+            "User has successfully logged into the selected provider, please verify tokens found in the field shown "
+            "are "
             "correct");
     }
     static void LogInFailure(const std::string& provider) {
         Log(provider, TestResult::Fail,
-            "User has failed to log into the selected provider. Please verify that only an integrated provider has been "
+            "User has failed to log into the selected provider. Please verify that only an integrated provider has "
+            "been "
             "selected and try again");
     }
     static void LogoutSuccess(const std::string& provider) {
@@ -243,8 +243,9 @@ public:
                                   {id, percentage, ClassName(*m_provider)}));
         } catch (const std::exception& error) {
             VorlaCore::LogException(error);
-            ConsoleLog("[ReportAchievementPercentage] Please check the format, format: [Achievement ID] [Progress rate]",
-                       LogLevel::Error);
+            ConsoleLog(
+                "[ReportAchievementPercentage] Please check the format, format: [Achievement ID] [Progress rate]",
+                LogLevel::Error);
             throw;
         }
     }
@@ -339,7 +340,9 @@ private:
     }
 
     void ConsoleLog(const std::string& text, LogLevel level = LogLevel::Log) {
-        const char* colour = level == LogLevel::Error ? "#ff0000ff" : level == LogLevel::Warn ? "#ffff00ff" : "#ffffffff";
+        const char* colour = level == LogLevel::Error  ? "#ff0000ff"
+                             : level == LogLevel::Warn ? "#ffff00ff"
+                                                       : "#ffffffff";
         Append(std::string("<color=") + colour + ">" + text + "</color>\n");
         if (level == LogLevel::Error) VorlaCore::LogError(text);
         if (level == LogLevel::Warn) VorlaCore::LogWarning(text);
@@ -439,12 +442,8 @@ private:
                 SocialMessageCompiler::NotImplementedProvider(EnumName(provider));
         }
     }
-    void UpdateFacebook() {
-        Show("Facebook", ESocialProvider::k_eFacebook, *m_facebookStatus, *m_facebookToken);
-    }
-    void UpdateGoogle() {
-        Show("GPGS", ESocialProvider::k_eGooglePlayGameServices, *m_googleStatus, *m_googleToken);
-    }
+    void UpdateFacebook() { Show("Facebook", ESocialProvider::k_eFacebook, *m_facebookStatus, *m_facebookToken); }
+    void UpdateGoogle() { Show("GPGS", ESocialProvider::k_eGooglePlayGameServices, *m_googleStatus, *m_googleToken); }
     void UpdateApple() {
         Show("Apple Sign In", ESocialProvider::k_eApple, *m_appleStatus, *m_appleToken);
         m_appleToken->SetText("");

@@ -106,7 +106,8 @@ void TaggedText::BuildMesh(UIMesh& mesh) {
     size_t vertex = 0;
     for (const Line& line : Lines()) {
         size_t byte = line.start;
-        for (size_t letter = 0; letter < line.letterCount && vertex + 4 <= mesh.vertices.size(); ++letter, vertex += 4) {
+        for (size_t letter = 0; letter < line.letterCount && vertex + 4 <= mesh.vertices.size();
+             ++letter, vertex += 4) {
             for (const Span& span : m_spans) {
                 if (byte < span.start || byte >= span.end) continue;
                 for (size_t i = 0; i < 4; ++i) mesh.vertices[vertex + i].colour = span.colour;

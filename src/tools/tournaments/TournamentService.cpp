@@ -50,7 +50,9 @@ struct Refusal : std::runtime_error {
 
 void Charge(std::string_view currency, int32_t quantity, Currency::PurchaseType type, const std::string& item) {
     const Currency::Amount cost(currency, quantity);
-    if (!Game::Currency()->Buy(cost, type, item, [] {}, false)) throw Refusal(402, "that costs " + cost.AsString() + " " + cost.Name());
+    if (!Game::Currency()->Buy(
+            cost, type, item, [] {}, false))
+        throw Refusal(402, "that costs " + cost.AsString() + " " + cost.Name());
 }
 
 }  // namespace
@@ -74,7 +76,8 @@ void TournamentService::Begin() {
 
     m_phone = &GetWorld().Service<Phone>();
     Guarded("the stored tournament", this, [this] {
-        if (const std::string text = VorlaPlayerPrefs::GetString(k_stateKey); !text.empty()) m_state = FromJson<State>(text);
+        if (const std::string text = VorlaPlayerPrefs::GetString(k_stateKey); !text.empty())
+            m_state = FromJson<State>(text);
     });
     m_phone->On(k_seasonEnds, [this](const Outcome&) {
         m_state.seasonEnd = UtcNow();
@@ -137,8 +140,10 @@ Routine TournamentService::Fetch(std::string path, std::function<void(const std:
                                  std::function<void()> onFailure) {
     const auto call = GetWorld().Service<Http>().Send({.url = k_address + path, .timeout = k_timeout});
     while (!call->IsDone()) co_await NextFrame();
-    if (call->Error().empty()) onGhost(call->Body());
-    else onFailure();
+    if (call->Error().empty())
+        onGhost(call->Body());
+    else
+        onFailure();
 }
 
 // --- The service's end
@@ -468,9 +473,8 @@ ValueMap TournamentService::RemoveCooldown(const Value& asked) {
     } else {
         Charge(Currency::k_stamina, 1, Currency::PurchaseType::VehicleCooldown, "VehicleCooldownStamina");
     }
-    std::erase_if(m_state.resting, [&](const Resting& truck) {
-        return truck.vehicleName == name && truck.prestigeLevel == prestige;
-    });
+    std::erase_if(m_state.resting,
+                  [&](const Resting& truck) { return truck.vehicleName == name && truck.prestigeLevel == prestige; });
     return {};
 }
 

@@ -2,11 +2,11 @@
 // its own components for the usual tags, and attributes that are no plain fields.
 //
 //   <screen class="UIRaceScreen" back="None" overlays="TopBar_HUD2">   full screens set their overlays
-//   <text text="@BUTTON_OK"/>                                          a key of the language tables, through parts as well
-//   <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/>
-//   <use part="pedal" rapid="Gas" keys="Right, D" pad="RightShoulder"/>
-//   <list item="stage" spacing="11" type="Vertical"/>                  the part that it shows; cut off at its ends
-//   <use part="lime" sticky="b1a1fe97-…"/>                             known to programs that play by this GUID: Sticky.h
+//   <text text="@BUTTON_OK"/>                                          a key of the language tables, through parts as
+//   well <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/> <use part="pedal"
+//   rapid="Gas" keys="Right, D" pad="RightShoulder"/> <list item="stage" spacing="11" type="Vertical"/> the part that
+//   it shows; cut off at its ends <use part="lime" sticky="b1a1fe97-…"/>                             known to programs
+//   that play by this GUID: Sticky.h
 //
 // A toggle has its panel as panel="#friends", and needs a UIToggleGroup if only one may be on.
 
@@ -116,11 +116,10 @@ void On(const char* component, const char* name, void (*set)(T& component, const
         screen.m_overlays.assign(names.begin(), names.end());
     });
 
-    for (const char* framework : {"VorlaScreenBase", "ScreenTransitionListener", "VorlaScrollerItem", "VorlaButton",
-                                  "VorlaToggle"}) {
-        RegisterElementFinish(framework, [framework](Component& component) {
-            RequireReferences(component, framework);
-        });
+    for (const char* framework :
+         {"VorlaScreenBase", "ScreenTransitionListener", "VorlaScrollerItem", "VorlaButton", "VorlaToggle"}) {
+        RegisterElementFinish(framework,
+                              [framework](Component& component) { RequireReferences(component, framework); });
     }
 
     On<VorlaText>("VorlaText", "text", [](VorlaText& text, const std::string& value) {

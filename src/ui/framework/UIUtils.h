@@ -24,4 +24,4 @@ void SetShown(const Ref<T>& part, bool isShown) {
 }
 
 void Route(EnumValue event, const Value& parameter = {});  // to everybody, over EventRouter::Global()
-void ShowLoadingOverlay(bool isShown);  // which covers everything and takes no press
+void ShowLoadingOverlay(bool isShown);                     // which covers everything and takes no press

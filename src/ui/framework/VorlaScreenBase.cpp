@@ -29,7 +29,8 @@ void VorlaScreenBase::OnWake() {
     }
     if (m_canvases.empty()) FindCanvases();
     for (RectMask* mask : GetObject().FindAllInChildren<RectMask>()) m_rectMasks.emplace_back(mask);
-    for (auto* pedal : GetObject().FindAllInChildren<VorlaRapidActionButton>(Inactive::Include)) m_pedals.emplace_back(pedal);
+    for (auto* pedal : GetObject().FindAllInChildren<VorlaRapidActionButton>(Inactive::Include))
+        m_pedals.emplace_back(pedal);
 }
 
 // One that stands in a scene opens by itself; the manager has opened or closed its own by now.

@@ -340,7 +340,8 @@ void VorlaScreenManager::WhenInMenu(std::function<void()> open) { g_forNextMenu-
 
 bool VorlaScreenManager::IsPlayerElsewhere() const {
     const EventSystem* events = EventSystem::Current();
-    return (events && events->TakesAll()) || IsOverlayOpen(OverlayNames::LoadingOverlay) || TheGameHost().IsShowingAdvert();
+    return (events && events->TakesAll()) || IsOverlayOpen(OverlayNames::LoadingOverlay) ||
+           TheGameHost().IsShowingAdvert();
 }
 
 // The main menu has the stage behind it; all others hide it.
@@ -568,8 +569,9 @@ void VorlaScreenManager::TemplateLoaded(const ScreenResourceRequest& request) {
     } else if (isScreen) {
         screen.m_screenName = static_cast<ScreenNames>(name.number);
         if (!screen.m_setOverlays) {
-            LogError("'" + resource.m_id + "' doesn't say which overlays it wants: overlays=\"TopBar, BottomBar\" or \"\"",
-                     this);
+            LogError(
+                "'" + resource.m_id + "' doesn't say which overlays it wants: overlays=\"TopBar, BottomBar\" or \"\"",
+                this);
         }
     }
     if (!screen.m_isPopup && request.m_isForward) RememberSource(screen);

@@ -29,7 +29,8 @@ public:
     std::string m_standIn;                 // … this one is opened in its place
     bool m_enableABTesting = false;
     std::vector<ScreenResourceAB> m_abTests;
-    FIELDS(m_isBuilt, m_standIn, m_id, m_templatePath, m_wideScreenTemplatePath, m_prewarm, m_enableABTesting, m_abTests)
+    FIELDS(m_isBuilt, m_standIn, m_id, m_templatePath, m_wideScreenTemplatePath, m_prewarm, m_enableABTesting,
+           m_abTests)
 
 private:
     friend class VorlaScreenManager;

@@ -45,7 +45,7 @@ public:
         float m_elasticBuffer = 150;  // units that it can be pulled past an end
         float m_elasticConstant = 10;
         bool m_inertia = true;
-        float m_decelerationRate = 0.135f;  // a quarter of it is lost each frame
+        float m_decelerationRate = 0.135f;                              // a quarter of it is lost each frame
         float m_scrollSensitivity = 1, m_scrollWheelSensitivity = 120;  // the latter in units a notch
         bool m_resetFocusOnShow = false;
         bool m_setupAtEndOfFrame = true;
@@ -185,8 +185,8 @@ private:
     float m_elasticForce = 0;
     bool m_hasHitMin = false, m_hasHitMax = false;
     bool m_isFocusMovement = false;  // set by Snap and keys: the ends are hard until a hand moves it
-    Ref<Object> m_chosen;  // by keys
-    float m_toChoice = 0;  // how far the content still goes to show it
+    Ref<Object> m_chosen;            // by keys
+    float m_toChoice = 0;            // how far the content still goes to show it
     bool m_isAutoScrolling = false;
     float m_targetFocus = 0;
     Ref<VorlaScrollerItem> m_targetItem;

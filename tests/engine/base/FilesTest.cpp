@@ -1,5 +1,4 @@
 #include "engine/base/Files.h"
-
 #include "engine/base/SlowDisk.h"
 
 namespace {

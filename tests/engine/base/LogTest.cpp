@@ -1,9 +1,9 @@
-#include "engine/base/Log.h"
-
 #include <gmock/gmock.h>
 
 #include <memory>
 #include <vector>
+
+#include "engine/base/Log.h"
 
 namespace {
 

@@ -137,7 +137,8 @@ private:
 };
 
 TEST_F(HttpTest, NoServerHoldsUpAFrame) {
-    const std::string head = "HTTP/1.1 200 OK\r\n\r\n", longHead = "HTTP/1.1 200 OK\r\nContent-Length: 100000000\r\n\r\n";
+    const std::string head = "HTTP/1.1 200 OK\r\n\r\n",
+                      longHead = "HTTP/1.1 200 OK\r\nContent-Length: 100000000\r\n\r\n";
     const std::chrono::milliseconds soon{0}, late{20};
     BadServer full(false, "", 1, soon), silent(true, "", 1, soon), slow(true, head, 1, late),
         large(true, longHead + std::string(1 << 20, 'x'), 1 << 20, soon),
@@ -145,21 +146,22 @@ TEST_F(HttpTest, NoServerHoldsUpAFrame) {
     const int refusing = m_listener.Port();
     m_listener.Stop();
     Fetch({.url = Address(refusing)});  // the library wakes up
-    for (const auto& [name, url] : std::vector<std::pair<std::string, std::string>>{
-             {"refuses", Address(refusing)},
-             {"has no room", Address(full.Port())},
-             {"is silent", Address(silent.Port())},
-             {"sends byte by byte", Address(slow.Port())},
-             {"threatens with 100 MB", Address(large.Port())},
-             {"sends 100 MB", Address(endless.Port())},
-             {"has no name", "http://nobody.invalid/"}}) {
+    for (const auto& [name, url] :
+         std::vector<std::pair<std::string, std::string>>{{"refuses", Address(refusing)},
+                                                          {"has no room", Address(full.Port())},
+                                                          {"is silent", Address(silent.Port())},
+                                                          {"sends byte by byte", Address(slow.Port())},
+                                                          {"threatens with 100 MB", Address(large.Port())},
+                                                          {"sends 100 MB", Address(endless.Port())},
+                                                          {"has no name", "http://nobody.invalid/"}}) {
         std::chrono::duration<double> longestWait{0};
         double longest = 0;
         const auto frame = [&](const std::function<void()>& work) {
             const Cost before = Cost::Now();
             work();
             const Cost after = Cost::Now();
-            if (after.waits > before.waits) longestWait = std::max<decltype(longestWait)>(longestWait, after.at - before.at);
+            if (after.waits > before.waits)
+                longestWait = std::max<decltype(longestWait)>(longestWait, after.at - before.at);
             longest = std::max(longest, after.milliseconds - before.milliseconds);
         };
         std::shared_ptr<HttpCall> call;
@@ -171,7 +173,7 @@ TEST_F(HttpTest, NoServerHoldsUpAFrame) {
         }
         frame([&] { call = m_http.Send({.url = url}); });
         frame([&] { m_world.Frame(0.02); });
-        frame([&] { call = nullptr; });  // nobody wants it any more
+        frame([&] { call = nullptr; });                // nobody wants it any more
         EXPECT_LT(longestWait.count(), 0.25) << name;  // s; a lock shared with the other thread takes none of that
         EXPECT_LT(longest, 50) << name;  // ms of work; the system counts packets that it takes in for others, too
     }
@@ -203,8 +205,10 @@ TEST_F(HttpTest, NoClientFillsTheListenersMemoryOrHoldsItsEnd) {
 
     const auto call = [this](const std::string& start) {
         const int client = socket(AF_INET, SOCK_STREAM, 0);
-        sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(m_listener.Port())),
-                            .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+        sockaddr_in address{.sin_family = AF_INET,
+                            .sin_port = htons(static_cast<uint16_t>(m_listener.Port())),
+                            .sin_addr = {htonl(INADDR_LOOPBACK)},
+                            .sin_zero = {}};
         EXPECT_EQ(connect(client, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
         EXPECT_GT(send(client, start.data(), start.size(), 0), 0);
         return client;

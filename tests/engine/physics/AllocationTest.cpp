@@ -24,8 +24,11 @@ using AllocationTest = PhysicsScene;
 
 TEST_F(AllocationTest, ASteadyStepAllocatesNothing) {
     MakeGround({{-20, 0}, {100, 0}, {400, 0}});
-    Make("<object layer='Default'><EdgeCollider points='-50,0.2 500,0.2' isTrigger='true'/><AreaEffector linearDrag='0.1'/></object>"
-         "<object name='Water' at='90 -1 0'><BoxCollider size='50 4' isTrigger='true'/><BuoyancyEffector density='0.1'/></object>");
+    Make(
+        "<object layer='Default'><EdgeCollider points='-50,0.2 500,0.2' isTrigger='true'/><AreaEffector "
+        "linearDrag='0.1'/></object>"
+        "<object name='Water' at='90 -1 0'><BoxCollider size='50 4' isTrigger='true'/><BuoyancyEffector "
+        "density='0.1'/></object>");
     TestDriver& driver = *MakeTestTruck().Find<TestDriver>();
     driver.m_gas = true;
     Run(3);

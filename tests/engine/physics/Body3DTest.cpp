@@ -1,6 +1,5 @@
-#include "engine/physics/Body3D.h"
-
 #include "Scene.h"
+#include "engine/physics/Body3D.h"
 
 namespace {
 

@@ -90,8 +90,9 @@ public:
 COMPONENT(PoseGap)
 
 TEST_F(BodyTest, ObjectsShowTheirBodiesAlsoBelowOtherBodies) {
-    Make("<object name='Still' at='3 0 0'><Body kind='Kinematic'/><PoseGap/></object>"
-         "<object name='Slow' at='2 0 0'><Body drag='5'/><PoseGap/></object><object name='Parent'><Body/></object>");
+    Make(
+        "<object name='Still' at='3 0 0'><Body kind='Kinematic'/><PoseGap/></object>"
+        "<object name='Slow' at='2 0 0'><Body drag='5'/><PoseGap/></object><object name='Parent'><Body/></object>");
     Object& parent = *m_world.FindObject("Parent");
     for (const char* name : {"Still", "Slow"}) m_world.FindObject(name)->SetParent(&parent);
     for (int i = 0; i < 15; ++i) m_world.Frame(0.04);
@@ -123,7 +124,9 @@ TEST_F(BodyTest, AnglesCountFullTurns) {
 }
 
 TEST_F(BodyTest, MassCentreAndInertiaSurviveAFreeze) {
-    Make("<object name='Wheel'><Body mass='2' centreOfMass='0.5 0' gravityScale='0'/><CircleCollider radius='1'/></object>");
+    Make(
+        "<object name='Wheel'><Body mass='2' centreOfMass='0.5 0' gravityScale='0'/><CircleCollider "
+        "radius='1'/></object>");
     Body& wheel = GetBody("Wheel");
     const auto push = [&] {
         wheel.SetPose({0, 0}, 0);
@@ -135,7 +138,8 @@ TEST_F(BodyTest, MassCentreAndInertiaSurviveAFreeze) {
     };
     const auto [speed, spin] = push();
     EXPECT_NEAR(speed, 100 / 2.0 * 0.02, 1e-3);
-    EXPECT_NEAR(spin, 100 * 1 / (0.5 * 2 * 1 * 1) * 0.02 * k_degrees, 0.5);  // a disc turns about its middle with m r² / 2
+    EXPECT_NEAR(spin, 100 * 1 / (0.5 * 2 * 1 * 1) * 0.02 * k_degrees,
+                0.5);  // a disc turns about its middle with m r² / 2
     wheel.SetKinematic(true);
     EXPECT_EQ(wheel.Mass(), 2);
     Run(0.1);
@@ -169,13 +173,26 @@ TEST_F(BodyTest, SleepersWakeWhenSomethingChanges) {
         std::function<void(Body&)> make;
     };
     const Change changes[] = {
-        {"pose", [](Body& body) { body.SetPosition({20, 5}); }},
-        {"object", [](Body& body) { body.GetObject().SetPosition({20, 5, 0}); }},
-        {"kind", [](Body& body) { body.SetKinematic(true), body.SetKinematic(false), body.SetVelocity({0, 3}); }},
+        {"pose",
+         [](Body& body) {
+             body.SetPosition({20, 5});
+         }},
+        {"object",
+         [](Body& body) {
+             body.GetObject().SetPosition({20, 5, 0});
+         }},
+        {"kind",
+         [](Body& body) {
+             body.SetKinematic(true), body.SetKinematic(false), body.SetVelocity({0, 3});
+         }},
         {"floor gone", [&](Body&) { m_world.FindObject("Floor")->SetActive(false); }},
-        {"floor moved", [&](Body&) { m_world.FindObject("Floor")->SetPosition({0, -5, 0}); }},
+        {"floor moved",
+         [&](Body&) {
+             m_world.FindObject("Floor")->SetPosition({0, -5, 0});
+         }},
     };
-    const std::string platform = "<object name='Floor'><Body kind='Kinematic'/><BoxCollider size='9 1' offset='0 -0.5'/></object>";
+    const std::string platform =
+        "<object name='Floor'><Body kind='Kinematic'/><BoxCollider size='9 1' offset='0 -0.5'/></object>";
     for (size_t i = 0; i < 2 * std::size(changes); ++i) {
         const Change& change = changes[i / 2];
         Object& scene = Make((i % 2 ? platform : k_floor) + k_crate);

@@ -62,7 +62,9 @@ TEST_F(ColliderTest, ScaledParentsStretchTheirColliders) {
 TEST_F(ColliderTest, GroundLinesThatMeetCarryLikeOne) {
     // The path of a wheel over a crest and through a dip, where the lines join.
     const auto roll = [&](const std::string& ground) {
-        Object& scene = Make(ground + "<object name='Wheel' at='-6 0.3 0'><Body canSleep='false'/><CircleCollider radius='0.3'/></object>");
+        Object& scene =
+            Make(ground +
+                 "<object name='Wheel' at='-6 0.3 0'><Body canSleep='false'/><CircleCollider radius='0.3'/></object>");
         Body& wheel = GetBody("Wheel");
         wheel.SetVelocity({3, 0});
         wheel.SetAngularVelocity(-3 / 0.3f * k_degrees);
@@ -76,22 +78,25 @@ TEST_F(ColliderTest, GroundLinesThatMeetCarryLikeOne) {
         return heights;
     };
     const std::vector<float> whole = roll("<object><EdgeCollider points='-9,0 -3,0 0,-2 4,-2.2 20,-2.2'/></object>");
-    const std::vector<float> joined = roll("<object><EdgeCollider points='4,-2.2 20,-2.2'/></object>"
-                                           "<object at='-3 0 0'><EdgeCollider points='0,0 3,-2'/></object>"
-                                           "<object><EdgeCollider points='-9,0 -3,0'/></object>"
-                                           "<object><EdgeCollider points='0,-2 4,-2.2'/></object>");
+    const std::vector<float> joined = roll(
+        "<object><EdgeCollider points='4,-2.2 20,-2.2'/></object>"
+        "<object at='-3 0 0'><EdgeCollider points='0,0 3,-2'/></object>"
+        "<object><EdgeCollider points='-9,0 -3,0'/></object>"
+        "<object><EdgeCollider points='0,-2 4,-2.2'/></object>");
     for (size_t i = 0; i < whole.size(); ++i) ASSERT_NEAR(joined[i], whole[i], 0.001f) << "step " << i;
 
     // On the very corner of a ridge, where each line leaves it to the other.
-    Make("<object><EdgeCollider points='96,-3 100,0'/></object><object><EdgeCollider points='100,0 104,-3'/></object>"
-         "<object name='Ball' at='100 1 0'><Body keepsAngle='true'/><CircleCollider/></object>");
+    Make(
+        "<object><EdgeCollider points='96,-3 100,0'/></object><object><EdgeCollider points='100,0 104,-3'/></object>"
+        "<object name='Ball' at='100 1 0'><Body keepsAngle='true'/><CircleCollider/></object>");
     Run(1);
     EXPECT_NEAR(GetBody("Ball").Position().y, 0.5f, 0.02);
 }
 
 TEST_F(ColliderTest, NewFrictionReachesAWheelThatTouches) {
-    Make("<object angles='0 0 20'><BoxCollider size='60 1' friction='1'/></object>"
-         "<object name='Crate' at='0 1.1 0' angles='0 0 20'><Body/><BoxCollider friction='1'/></object>");
+    Make(
+        "<object angles='0 0 20'><BoxCollider size='60 1' friction='1'/></object>"
+        "<object name='Crate' at='0 1.1 0' angles='0 0 20'><Body/><BoxCollider friction='1'/></object>");
     Body& crate = GetBody("Crate");
     const auto slides = [&] {
         const Vec2 from = crate.Position();
@@ -113,7 +118,8 @@ TEST_F(ColliderTest, NewFrictionReachesAWheelThatTouches) {
 TEST_F(ColliderTest, SurfacesAreFilesAndFieldsNameThem) {
     Make("<object name='Ice'><BoxCollider material='IceMaterial2D'/></object>");
     ASSERT_TRUE(Get<BoxCollider>("Ice").Material());
-    EXPECT_LT(Get<BoxCollider>("Ice").Material()->m_friction, LoadResource<PhysicsMaterial>("TarmacMaterial2D")->m_friction);
+    EXPECT_LT(Get<BoxCollider>("Ice").Material()->m_friction,
+              LoadResource<PhysicsMaterial>("TarmacMaterial2D")->m_friction);
 }
 
 TEST_F(ColliderTest, ABodyAddedLaterTakesTheColliderOver) {
@@ -135,21 +141,30 @@ TEST_F(ColliderTest, LayersDecideWhoMeetsAndMayChange) {
         bool meet;
     };
     const Case cases[] = {
-        {"Player Near", "Hill Player", true},  {"Player Near", "Player Far", false},
-        {"Player Near", "Player Near", false}, {"Player Near", "Hill Props", false},
-        {"Player Far", "Player Only", true},   {"Player Far", "Opponent Only", false},
-        {"Antenna Player", "Default", true},   {"Antenna Player", "Player Near", false},
-        {"Player Only", "Player Only", true},  {"Player Only", "Hill Props", true},
-        {"Player Only", "Hill Player", false}, {"Opponent Near", "Hill Props", true},
-        {"Opponent Near", "Opponent Far", false}, {"Debris", "Opponent Only", true},
-        {"Debris", "Debris", false},           {"Debris", "Hill Player", false},
+        {"Player Near", "Hill Player", true},
+        {"Player Near", "Player Far", false},
+        {"Player Near", "Player Near", false},
+        {"Player Near", "Hill Props", false},
+        {"Player Far", "Player Only", true},
+        {"Player Far", "Opponent Only", false},
+        {"Antenna Player", "Default", true},
+        {"Antenna Player", "Player Near", false},
+        {"Player Only", "Player Only", true},
+        {"Player Only", "Hill Props", true},
+        {"Player Only", "Hill Player", false},
+        {"Opponent Near", "Hill Props", true},
+        {"Opponent Near", "Opponent Far", false},
+        {"Debris", "Opponent Only", true},
+        {"Debris", "Debris", false},
+        {"Debris", "Hill Player", false},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(m_physics.DoLayersMeet(LayerNumber(c.one), LayerNumber(c.other)), c.meet) << c.one << ", " << c.other;
         EXPECT_EQ(m_physics.DoLayersMeet(LayerNumber(c.other), LayerNumber(c.one)), c.meet) << c.other << ", " << c.one;
     }
-    Make("<object name='Ground' layer='Hill Player'><EdgeCollider points='-5,0 5,0'/></object>"
-         "<object name='Ball' layer='Player Near' at='0 0.5 0'><Body/><CircleCollider/></object>");
+    Make(
+        "<object name='Ground' layer='Hill Player'><EdgeCollider points='-5,0 5,0'/></object>"
+        "<object name='Ball' layer='Player Near' at='0 0.5 0'><Body/><CircleCollider/></object>");
     Run(1);
     EXPECT_NEAR(GetBody("Ball").Position().y, 0.5f, 0.02);
     m_world.FindObject("Ball")->SetLayer(LayerNumber("Opponent Near"));
@@ -158,9 +173,10 @@ TEST_F(ColliderTest, LayersDecideWhoMeetsAndMayChange) {
 }
 
 TEST_F(ColliderTest, RaysHitTheNearestSolidOnTheirLayers) {
-    Make("<object name='Trigger' layer='Hill Player' at='0 3 0'><BoxCollider isTrigger='true'/></object>"
-         "<object name='Prop' layer='Player Only' at='0 2 0'><BoxCollider/></object>"
-         "<object name='Ground' layer='Hill Player'><EdgeCollider points='-5,0 5,0'/></object>");
+    Make(
+        "<object name='Trigger' layer='Hill Player' at='0 3 0'><BoxCollider isTrigger='true'/></object>"
+        "<object name='Prop' layer='Player Only' at='0 2 0'><BoxCollider/></object>"
+        "<object name='Ground' layer='Hill Player'><EdgeCollider points='-5,0 5,0'/></object>");
     const auto near = m_physics.RayCast({0, 5}, {0, -2}, 6);
     ASSERT_TRUE(near);
     EXPECT_EQ(near->collider->GetObject().Name(), "Prop");

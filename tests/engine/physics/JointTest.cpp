@@ -9,13 +9,14 @@ using JointTest = PhysicsScene;
 float Length(Vec2 v) { return std::hypot(v.x, v.y); }
 
 TEST_F(JointTest, AWheelSpringsUpIntoItsShellAndDrivesForwardBackwards) {
-    Make("<object name='Shell' at='0 1 0'><Body mass='1'/><BoxCollider size='2 0.2'/>"
-         "  <WheelJoint connected='#Front' anchor='1 -0.5'><suspension frequency='1.5' dampingRatio='0.5'/></WheelJoint>"
-         "  <WheelJoint connected='#Rear' anchor='-1 -0.5'><suspension frequency='1.5' dampingRatio='0.5'/></WheelJoint>"
-         "</object>"
-         "<object name='Front' at='1 0.5 0'><Body mass='0.05'/><CircleCollider friction='1'/></object>"
-         "<object name='Rear' at='-1 0.5 0'><Body mass='0.05'/><CircleCollider friction='1'/></object>"
-         "<object name='Ground'><EdgeCollider points='-90,0 90,0' friction='1'/></object>");
+    Make(
+        "<object name='Shell' at='0 1 0'><Body mass='1'/><BoxCollider size='2 0.2'/>"
+        "  <WheelJoint connected='#Front' anchor='1 -0.5'><suspension frequency='1.5' dampingRatio='0.5'/></WheelJoint>"
+        "  <WheelJoint connected='#Rear' anchor='-1 -0.5'><suspension frequency='1.5' dampingRatio='0.5'/></WheelJoint>"
+        "</object>"
+        "<object name='Front' at='1 0.5 0'><Body mass='0.05'/><CircleCollider friction='1'/></object>"
+        "<object name='Rear' at='-1 0.5 0'><Body mass='0.05'/><CircleCollider friction='1'/></object>"
+        "<object name='Ground'><EdgeCollider points='-90,0 90,0' friction='1'/></object>");
     Run(5);
     WheelJoint& wheel = Get<WheelJoint>("Shell");
     // Half the weight on a spring of 1 kg at 1.5 Hz.
@@ -32,14 +33,18 @@ TEST_F(JointTest, AWheelSpringsUpIntoItsShellAndDrivesForwardBackwards) {
 }
 
 TEST_F(JointTest, ALockedSupportWheelStandsStill) {
-    Make("<object name='Shell' at='0 0.9 0'><Body canSleep='false'/><BoxCollider size='2 0.2'/>"
-         "  <WheelJoint connected='#Front' anchor='1 -0.5' isMotorOn='true'>"
-         "    <suspension frequency='10000' dampingRatio='10000'/><motor maxTorque='10000'/></WheelJoint>"
-         "  <WheelJoint connected='#Rear' anchor='-1 -0.5'><suspension frequency='1000' dampingRatio='100'/></WheelJoint>"
-         "</object>"
-         "<object name='Front' at='1 0.4 0'><Body mass='0.05' canSleep='false'/><CircleCollider radius='0.3' friction='1'/></object>"
-         "<object name='Rear' at='-1 0.4 0'><Body mass='0.05' canSleep='false'/><CircleCollider radius='0.3' friction='1'/></object>"
-         "<object name='Slope' angles='0 0 10'><EdgeCollider points='-90,0 90,0' friction='1'/></object>");
+    Make(
+        "<object name='Shell' at='0 0.9 0'><Body canSleep='false'/><BoxCollider size='2 0.2'/>"
+        "  <WheelJoint connected='#Front' anchor='1 -0.5' isMotorOn='true'>"
+        "    <suspension frequency='10000' dampingRatio='10000'/><motor maxTorque='10000'/></WheelJoint>"
+        "  <WheelJoint connected='#Rear' anchor='-1 -0.5'><suspension frequency='1000' "
+        "dampingRatio='100'/></WheelJoint>"
+        "</object>"
+        "<object name='Front' at='1 0.4 0'><Body mass='0.05' canSleep='false'/><CircleCollider radius='0.3' "
+        "friction='1'/></object>"
+        "<object name='Rear' at='-1 0.4 0'><Body mass='0.05' canSleep='false'/><CircleCollider radius='0.3' "
+        "friction='1'/></object>"
+        "<object name='Slope' angles='0 0 10'><EdgeCollider points='-90,0 90,0' friction='1'/></object>");
     Run(2);
     const Vec2 at = GetBody("Shell").Position();
     Run(3);
@@ -48,9 +53,10 @@ TEST_F(JointTest, ALockedSupportWheelStandsStill) {
 }
 
 TEST_F(JointTest, AHingeHoldsItsLimitsAlsoAfterAFullTurn) {
-    Make("<object name='Base' at='0 5 0'><Body kind='Static'/></object>"
-         "<object name='Flap' at='0 5 0'><Body/><BoxCollider size='2 0.1' offset='1 0'/>"
-         "<HingeJoint connected='#Base' hasLimits='true' lowerAngle='-30' upperAngle='10'/></object>");
+    Make(
+        "<object name='Base' at='0 5 0'><Body kind='Static'/></object>"
+        "<object name='Flap' at='0 5 0'><Body/><BoxCollider size='2 0.1' offset='1 0'/>"
+        "<HingeJoint connected='#Base' hasLimits='true' lowerAngle='-30' upperAngle='10'/></object>");
     Run(4);
     Body& flap = GetBody("Flap");
     HingeJoint& hinge = Get<HingeJoint>("Flap");
@@ -70,9 +76,10 @@ TEST_F(JointTest, AHingeHoldsItsLimitsAlsoAfterAFullTurn) {
 }
 
 TEST_F(JointTest, AJointSwitchedOnAgainKeepsItsAnchors) {
-    Make("<object name='Hook' at='0 5 0'><Body kind='Static'/></object>"
-         "<object name='Plank' at='0.5 5 0'><Body angularDrag='5'/><BoxCollider size='1 0.1'/>"
-         "<HingeJoint connected='#Hook' anchor='-0.5 0' connectedAnchor='0 0'/></object>");
+    Make(
+        "<object name='Hook' at='0 5 0'><Body kind='Static'/></object>"
+        "<object name='Plank' at='0.5 5 0'><Body angularDrag='5'/><BoxCollider size='1 0.1'/>"
+        "<HingeJoint connected='#Hook' anchor='-0.5 0' connectedAnchor='0 0'/></object>");
     HingeJoint& hinge = Get<HingeJoint>("Plank");
     Run(0.5);
     EXPECT_GT(Length(hinge.ReactionForce()), 1);
@@ -87,9 +94,10 @@ TEST_F(JointTest, AJointSwitchedOnAgainKeepsItsAnchors) {
 }
 
 TEST_F(JointTest, ASpringPullsTogetherAndItsHookMayMoveEachStep) {
-    Make("<object name='Base'><Body kind='Static'/></object>"
-         "<object name='Door' at='0 3 0'><Body mass='2' gravityScale='0'/><BoxCollider/>"
-         "<SpringJoint connected='#Base' connectedAnchor='0 0' frequency='2' dampingRatio='0.7'/></object>");
+    Make(
+        "<object name='Base'><Body kind='Static'/></object>"
+        "<object name='Door' at='0 3 0'><Body mass='2' gravityScale='0'/><BoxCollider/>"
+        "<SpringJoint connected='#Base' connectedAnchor='0 0' frequency='2' dampingRatio='0.7'/></object>");
     SpringJoint& spring = Get<SpringJoint>("Door");
     Body& door = GetBody("Door");
     Run(4);
@@ -111,9 +119,11 @@ TEST_F(JointTest, ASpringPullsTogetherAndItsHookMayMoveEachStep) {
 }
 
 TEST_F(JointTest, ASliderMovesAlongItsLineOnly) {
-    Make("<object name='Frame' at='2 2 0'><Body kind='Static'/></object>"
-         "<object name='Lift' at='2 2 0'><Body/><BoxCollider/>"
-         "<SliderJoint connected='#Frame' angle='90' hasLimits='true' lowerTranslation='-0.5' upperTranslation='1'/></object>");
+    Make(
+        "<object name='Frame' at='2 2 0'><Body kind='Static'/></object>"
+        "<object name='Lift' at='2 2 0'><Body/><BoxCollider/>"
+        "<SliderJoint connected='#Frame' angle='90' hasLimits='true' lowerTranslation='-0.5' "
+        "upperTranslation='1'/></object>");
     Body& lift = GetBody("Lift");
     lift.AddForceAt({500, 0}, {2, 2.5f});
     Run(2);
@@ -131,8 +141,10 @@ TEST_F(JointTest, ASliderMovesAlongItsLineOnly) {
 }
 
 TEST_F(JointTest, AnAnchorLeftOpenIsWhereTheJointBegan) {
-    Make("<object name='Hook' at='0 5 0'><Body kind='Static'/></object>"
-         "<object name='Ball' at='0 5 0'><Body kind='Kinematic' angularDrag='5'/><HingeJoint connected='#Hook'/></object>");
+    Make(
+        "<object name='Hook' at='0 5 0'><Body kind='Static'/></object>"
+        "<object name='Ball' at='0 5 0'><Body kind='Kinematic' angularDrag='5'/><HingeJoint "
+        "connected='#Hook'/></object>");
     Body& ball = GetBody("Ball");
     ball.SetPosition({0.2f, 5});  // moved while frozen
     Run(0.1);
@@ -142,8 +154,9 @@ TEST_F(JointTest, AnAnchorLeftOpenIsWhereTheJointBegan) {
 }
 
 TEST_F(JointTest, AJointWaitsForItsBodyAndOutlivesIt) {
-    Make("<object name='Hook' at='0 5 0'><Body kind='Static'/></object>"
-         "<object name='Plank' at='0 5 0'><Body/><HingeJoint enabled='false'/></object>");
+    Make(
+        "<object name='Hook' at='0 5 0'><Body kind='Static'/></object>"
+        "<object name='Plank' at='0 5 0'><Body/><HingeJoint enabled='false'/></object>");
     Body& plank = GetBody("Plank");
     HingeJoint& hinge = Get<HingeJoint>("Plank");
     hinge.SetEnabled(true);

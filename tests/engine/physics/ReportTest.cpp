@@ -30,8 +30,10 @@ public:
     int m_taken = 0;
     void OnTrigger(const Trigger&) override {
         ++m_taken;
-        if (m_goes) Find<CircleCollider>()->SetEnabled(false);
-        else SetEnabled(false);
+        if (m_goes)
+            Find<CircleCollider>()->SetEnabled(false);
+        else
+            SetEnabled(false);
     }
     FIELDS_AFTER(Component, m_goes)
 };
@@ -58,8 +60,9 @@ using testing::IsEmpty;
 
 TEST_F(ReportTest, ARestingWheelReportsTheGroundOnceEachStep) {
     // It lies in a kink, on two edges of one line.
-    Make("<object name='Ground'><EdgeCollider points='-5,1 0,0 5,1'/><Listener/></object>"
-         "<object name='Wheel' at='0 0.52 0'><Body canSleep='true'/><CircleCollider/><Listener/></object>");
+    Make(
+        "<object name='Ground'><EdgeCollider points='-5,1 0,0 5,1'/><Listener/></object>"
+        "<object name='Wheel' at='0 0.52 0'><Body canSleep='true'/><CircleCollider/><Listener/></object>");
     Run(5);
     const std::vector<Heard> heard = Contacts();
     ASSERT_EQ(heard.size(), 2u);
@@ -71,8 +74,9 @@ TEST_F(ReportTest, ARestingWheelReportsTheGroundOnceEachStep) {
 }
 
 TEST_F(ReportTest, AnImpactHasTheSpeedFromBeforeTheStep) {
-    Make("<object name='Wall' at='0 0 0'><BoxCollider size='1 20'/></object>"
-         "<object name='Ball' at='-2 0 0'><Body gravityScale='0'/><CircleCollider/><Listener/></object>");
+    Make(
+        "<object name='Wall' at='0 0 0'><BoxCollider size='1 20'/></object>"
+        "<object name='Ball' at='-2 0 0'><Body gravityScale='0'/><CircleCollider/><Listener/></object>");
     GetBody("Ball").SetVelocity({10, 0});
     std::vector<Heard> heard;
     while (heard.empty()) heard = Contacts();
@@ -81,8 +85,9 @@ TEST_F(ReportTest, AnImpactHasTheSpeedFromBeforeTheStep) {
 }
 
 TEST_F(ReportTest, TriggersReportEachStepAndBothSidesHearIt) {
-    Make("<object name='Water' at='0 -2 0'><BoxCollider size='4 4' isTrigger='true'/><Listener/></object>"
-         "<object name='Wheel' at='0 -1 0'><Body gravityScale='0'/><CircleCollider/><Listener/></object>");
+    Make(
+        "<object name='Water' at='0 -2 0'><BoxCollider size='4 4' isTrigger='true'/><Listener/></object>"
+        "<object name='Wheel' at='0 -1 0'><Body gravityScale='0'/><CircleCollider/><Listener/></object>");
     Run(0.1);
     EXPECT_THAT(Triggers(), ElementsAre("Water Wheel", "Wheel Water"));
     EXPECT_THAT(Triggers(), ElementsAre("Water Wheel", "Wheel Water"));
@@ -92,9 +97,10 @@ TEST_F(ReportTest, TriggersReportEachStepAndBothSidesHearIt) {
 }
 
 TEST_F(ReportTest, AColliderBelowABodyReportsToBoth) {
-    Make("<object name='Shell'><Body gravityScale='0'/><Listener/>"
-         "  <object name='Bumper' at='2 0 0'><CircleCollider/><Listener/></object></object>"
-         "<object name='Post' at='2.4 0 0'><CircleCollider/></object>");
+    Make(
+        "<object name='Shell'><Body gravityScale='0'/><Listener/>"
+        "  <object name='Bumper' at='2 0 0'><CircleCollider/><Listener/></object></object>"
+        "<object name='Post' at='2.4 0 0'><CircleCollider/></object>");
     Run(0.02);
     std::vector<std::string> ears;
     for (const Heard& heard : Contacts()) ears.push_back(heard.own);
@@ -102,10 +108,13 @@ TEST_F(ReportTest, AColliderBelowABodyReportsToBoth) {
 }
 
 TEST_F(ReportTest, FrozenBodiesAndMagnetsReportWhenAskedTo) {
-    Make("<object name='Ground'><EdgeCollider points='-5,0 5,0'/></object>"
-         "<object name='Shell' at='0 0.49 0'><Body kind='Kinematic'/><CircleCollider reportsUnmovable='true'/><Listener/></object>"
-         "<object name='Magnet' at='0 9 0'><CircleCollider radius='3' isTrigger='true' reportsUnmovable='true'/><Listener/></object>"
-         "<object name='Coin' at='2 9 0'><CircleCollider isTrigger='true'/><Listener/></object>");
+    Make(
+        "<object name='Ground'><EdgeCollider points='-5,0 5,0'/></object>"
+        "<object name='Shell' at='0 0.49 0'><Body kind='Kinematic'/><CircleCollider "
+        "reportsUnmovable='true'/><Listener/></object>"
+        "<object name='Magnet' at='0 9 0'><CircleCollider radius='3' isTrigger='true' "
+        "reportsUnmovable='true'/><Listener/></object>"
+        "<object name='Coin' at='2 9 0'><CircleCollider isTrigger='true'/><Listener/></object>");
     Run(0.1);
     const std::vector<Heard> heard = Contacts();
     ASSERT_EQ(heard.size(), 1u);
@@ -120,9 +129,11 @@ TEST_F(ReportTest, FrozenBodiesAndMagnetsReportWhenAskedTo) {
 TEST_F(ReportTest, FiveCollidersTakeOneFuelCan) {
     std::string truck;
     for (int i = 0; i < 5; ++i) truck += "<CircleCollider radius='1'/>";
-    Make("<object name='Gone'><CircleCollider isTrigger='true'/><FuelCan/></object>"
-         "<object name='Stays' at='9 0 0'><CircleCollider isTrigger='true'/><FuelCan goes='false'/></object>"
-         "<object name='Truck'><Body gravityScale='0'/><Listener/>" + truck + "</object>");
+    Make(
+        "<object name='Gone'><CircleCollider isTrigger='true'/><FuelCan/></object>"
+        "<object name='Stays' at='9 0 0'><CircleCollider isTrigger='true'/><FuelCan goes='false'/></object>"
+        "<object name='Truck'><Body gravityScale='0'/><Listener/>" +
+        truck + "</object>");
     EXPECT_THAT(Triggers(), IsEmpty());  // the can was gone before the truck heard of it
     GetBody("Truck").SetPosition({9, 0});
     EXPECT_THAT(Triggers(), testing::SizeIs(5));

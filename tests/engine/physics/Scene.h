@@ -14,7 +14,9 @@
 // Small scenes for the solver, written as templates. All on the layer Default.
 class PhysicsScene : public testing::Test {
 protected:
-    Object& Make(const std::string& xml) { return Clone(*ParseTemplate("<object name='Scene'>" + xml + "</object>", "test.xml")); }
+    Object& Make(const std::string& xml) {
+        return Clone(*ParseTemplate("<object name='Scene'>" + xml + "</object>", "test.xml"));
+    }
     template <class T>
     T& Get(std::string_view name) {
         return *m_world.FindObject(name)->Find<T>();

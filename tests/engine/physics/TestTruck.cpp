@@ -22,7 +22,8 @@ void TestDriver::OnWake() {
 }
 
 bool TestDriver::AreWheelsGrounded() const {
-    return std::ranges::any_of(m_wheels, [](WheelJoint* wheel) { return wheel->Connected()->Find<TouchSensor>()->m_isTouching; });
+    return std::ranges::any_of(m_wheels,
+                               [](WheelJoint* wheel) { return wheel->Connected()->Find<TouchSensor>()->m_isTouching; });
 }
 
 void TestDriver::OnStep() {
@@ -44,7 +45,8 @@ void TestDriver::OnStep() {
     if (!isDriving || AreWheelsGrounded()) return;
     const float spin = m_near->AngularVelocity();
     if (m_gas ? spin >= k_airMaxRotate : spin <= -k_airMaxRotate) return;
-    for (Body* shell : {m_near.Get(), m_far.Get()}) shell->AddTorque((m_gas ? 0.5f : -0.5f) * k_airTorque * shell->Mass());
+    for (Body* shell : {m_near.Get(), m_far.Get()})
+        shell->AddTorque((m_gas ? 0.5f : -0.5f) * k_airTorque * shell->Mass());
 }
 
 void TestDriver::PutAt(Vec2 position, float degrees) {

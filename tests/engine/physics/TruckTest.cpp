@@ -6,7 +6,8 @@
 
 namespace {
 
-std::vector<Vec2> Line(float from, float to, const std::function<float(float)>& height = [](float) { return 0.0f; }) {
+std::vector<Vec2> Line(
+    float from, float to, const std::function<float(float)>& height = [](float) { return 0.0f; }) {
     std::vector<Vec2> points;
     for (float x = from; x <= to; x += 0.5f) points.push_back({x, height(x)});
     return points;
@@ -91,6 +92,7 @@ TEST_P(TruckTest, LandsFromEightMetresWithItsBellyClear) {
     EXPECT_TRUE(driver.AreWheelsGrounded());
 }
 
-INSTANTIATE_TEST_SUITE_P(Truck, TruckTest, testing::Bool(), [](const auto& row) { return row.param ? "Used" : "Fresh"; });
+INSTANTIATE_TEST_SUITE_P(Truck, TruckTest, testing::Bool(),
+                         [](const auto& row) { return row.param ? "Used" : "Fresh"; });
 
 }  // namespace

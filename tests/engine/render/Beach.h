@@ -1,8 +1,7 @@
 #pragma once
 
-#include <glm/trigonometric.hpp>
-
 #include <cmath>
+#include <glm/trigonometric.hpp>
 #include <string>
 
 #include "engine/render/Camera.h"
@@ -53,18 +52,31 @@ public:
             const char* name;
             float x, z, size, turn;
         };
-        for (const Thing& thing : {Thing{"PalmTree", -7.2f, 7.4f, 1.2f, 0}, {"PalmTreeTall", -11, 9, 1, 40}, {"PalmTree", 2.8f, 9, 1.2f, 195},
-                                   {"PalmTreeSmall", 4.6f, 7.4f, 1.3f, 10}, {"PalmTreeTall", 15, 8, 1, 190}, {"Parasol", 9, 7, 1.2f, 0},
-                                   {"Bush", -3.5f, 7.2f, 1, 0}, {"BeachChair", 10.5f, 6.8f, 1, 20}, {"PalmTree", 22, 9, 1.2f, 80}, {"Rock", 12.5f, 7, 1.2f, 0}}) {
+        for (const Thing& thing : {Thing{"PalmTree", -7.2f, 7.4f, 1.2f, 0},
+                                   {"PalmTreeTall", -11, 9, 1, 40},
+                                   {"PalmTree", 2.8f, 9, 1.2f, 195},
+                                   {"PalmTreeSmall", 4.6f, 7.4f, 1.3f, 10},
+                                   {"PalmTreeTall", 15, 8, 1, 190},
+                                   {"Parasol", 9, 7, 1.2f, 0},
+                                   {"Bush", -3.5f, 7.2f, 1, 0},
+                                   {"BeachChair", 10.5f, 6.8f, 1, 20},
+                                   {"PalmTree", 22, 9, 1.2f, 80},
+                                   {"Rock", 12.5f, 7, 1.2f, 0}}) {
             const float down = (thing.z - 6) / 12;
             Object& placed = Place(thing.name, {thing.x, Height(thing.x) * (1 - down) - 2 * down, thing.z});
             placed.SetLocalScale(Vec3(thing.size));
             placed.SetAngles({0, thing.turn, 0});
         }
-        for (const Thing& thing : {Thing{"IslandFar", -52, 150, 1.3f, 0}, {"HillsFar", 40, 230, 1, 0}, {"SailBoat", 26, 70, 1.5f, 0}, {"IslandPalms", 60, 110, 1.5f, 0}}) {
+        for (const Thing& thing : {Thing{"IslandFar", -52, 150, 1.3f, 0},
+                                   {"HillsFar", 40, 230, 1, 0},
+                                   {"SailBoat", 26, 70, 1.5f, 0},
+                                   {"IslandPalms", 60, 110, 1.5f, 0}}) {
             Place(thing.name, {thing.x, k_sea, thing.z}).SetLocalScale(Vec3(thing.size));
         }
-        for (const Thing& cloud : {Thing{"CloudA", -42, 24, 5, 0}, {"CloudC", 18, 30, 4.5f, 0}, {"CloudB", 70, 22, 6, 0}, {"CloudA", 110, 38, 5, 0}}) {
+        for (const Thing& cloud : {Thing{"CloudA", -42, 24, 5, 0},
+                                   {"CloudC", 18, 30, 4.5f, 0},
+                                   {"CloudB", 70, 22, 6, 0},
+                                   {"CloudA", 110, 38, 5, 0}}) {
             Place(cloud.name, {cloud.x, cloud.z, 200}).SetLocalScale(Vec3(cloud.size));
         }
         AddShadow(world);
@@ -120,7 +132,8 @@ private:
         for (size_t i = 0; i < static_cast<size_t>(columns); ++i) {
             for (size_t row = 0; row + 1 < rows; ++row) {
                 const auto a = static_cast<uint16_t>(i * rows + row), b = static_cast<uint16_t>(a + rows);
-                for (const int corner : {a + 0, b + 0, a + 1, a + 1, b + 0, b + 1}) mesh->m_indices.push_back(static_cast<uint16_t>(corner));
+                for (const int corner : {a + 0, b + 0, a + 1, a + 1, b + 0, b + 1})
+                    mesh->m_indices.push_back(static_cast<uint16_t>(corner));
             }
         }
         mesh->ComputeNormals();
@@ -132,19 +145,23 @@ private:
         struct Row {
             float z, down, v;
         };
-        static constexpr Row k_rows[] = {{18, 2.2f, 1},       {12, 1, 1},           {6, 0, 1},         {-5.85f, 0, 0.506f}, {-5.96f, 0.03f, 0.502f},
-                                         {-6, 0.12f, 0.488f}, {-6, 0.3f, 0.463f}, {-6, 3, 0.005f}, {-6, 12, 0.005f}};
+        static constexpr Row k_rows[] = {
+            {18, 2.2f, 1},       {12, 1, 1},         {6, 0, 1},       {-5.85f, 0, 0.506f}, {-5.96f, 0.03f, 0.502f},
+            {-6, 0.12f, 0.488f}, {-6, 0.3f, 0.463f}, {-6, 3, 0.005f}, {-6, 12, 0.005f}};
         auto material = std::make_shared<Material>("Ground");
         material->SetTexture("_MainTex", LoadResource<Texture>("TropicalTileSand"));
         for (int hill = 0; hill < 3; ++hill) {
             const float from = -40 + 40 * static_cast<float>(hill);
-            AddMesh("Hill", Sheet(from, from + 40, 0.5f, std::size(k_rows), [](Mesh& mesh, float x, size_t i) {
-                const Row& row = k_rows[i];
-                const float flat = std::max(0.0f, (row.z - 6) / 12);
-                mesh.m_positions.push_back({x, Height(x) * (1 - flat) - row.down, row.z});
-                mesh.m_uvs.push_back({x / 6, row.v});
-                mesh.m_colours.push_back({1, 1, 0, 1});
-            }), material);
+            AddMesh("Hill",
+                    Sheet(from, from + 40, 0.5f, std::size(k_rows),
+                          [](Mesh& mesh, float x, size_t i) {
+                              const Row& row = k_rows[i];
+                              const float flat = std::max(0.0f, (row.z - 6) / 12);
+                              mesh.m_positions.push_back({x, Height(x) * (1 - flat) - row.down, row.z});
+                              mesh.m_uvs.push_back({x / 6, row.v});
+                              mesh.m_colours.push_back({1, 1, 0, 1});
+                          }),
+                    material);
         }
     }
 
@@ -153,13 +170,17 @@ private:
             float z;
             const char* colour;
         };
-        static constexpr Band k_bands[] = {{900, "#0F74D0"}, {78, "#0F74D0"}, {32, "#3CD2C6"}, {20.6f, "#3CD2C6"}, {18.5f, "#F4FFFF"}, {14, "#F4FFFF"}};
-        AddMesh("Sea", Sheet(-800, 800, 100, std::size(k_bands), [](Mesh& mesh, float x, size_t i) {
-            const Colour c = TextForm<Colour>::Parse(k_bands[i].colour);
-            const auto linear = [](float part) { return std::pow(part, 2.2f); };
-            mesh.m_positions.push_back({x, k_sea, k_bands[i].z});
-            mesh.m_colours.push_back({linear(c.r), linear(c.g), linear(c.b), 0});
-        }), LoadResource<Material>("Beyond"));
+        static constexpr Band k_bands[] = {{900, "#0F74D0"},   {78, "#0F74D0"},    {32, "#3CD2C6"},
+                                           {20.6f, "#3CD2C6"}, {18.5f, "#F4FFFF"}, {14, "#F4FFFF"}};
+        AddMesh("Sea",
+                Sheet(-800, 800, 100, std::size(k_bands),
+                      [](Mesh& mesh, float x, size_t i) {
+                          const Colour c = TextForm<Colour>::Parse(k_bands[i].colour);
+                          const auto linear = [](float part) { return std::pow(part, 2.2f); };
+                          mesh.m_positions.push_back({x, k_sea, k_bands[i].z});
+                          mesh.m_colours.push_back({linear(c.r), linear(c.g), linear(c.b), 0});
+                      }),
+                LoadResource<Material>("Beyond"));
     }
 
     // As the stage's shadow component does it, before the cameras draw.
@@ -184,7 +205,8 @@ private:
             shadow.SetPosition(eye.Position() + eye.Forward() * 15.0f - shadow.Forward() * 50.0f);
             m_shadow->RenderReplaced(replacement);
             static const Name k_texture("_ProjectedShadowTexture"), k_toCamera("_World2ProjectedShadowCamera"),
-                k_size("_ProjectedShadowOrthographicSize"), k_strength("_ProjectedShadowStrength"), k_colour("_ProjectedShadowColour");
+                k_size("_ProjectedShadowOrthographicSize"), k_strength("_ProjectedShadowStrength"),
+                k_colour("_ProjectedShadowColour");
             Globals::Set(k_texture, m_shadow->m_target);
             Globals::Set(k_toCamera, m_shadow->ToCamera());
             Globals::Set(k_size, 1 / m_shadow->m_orthographicSize);

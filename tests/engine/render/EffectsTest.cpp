@@ -80,7 +80,8 @@ struct Blur : Component, CameraHooks {
     Material m_material{"Hidden/FastBlurVorla"};
     bool HasEffect() const override { return true; }
     bool OnEffect(const Texture& from, Texture* to) override {
-        const auto half = Gfx::Temp(from.Width() / 4, from.Height() / 4), other = Gfx::Temp(from.Width() / 4, from.Height() / 4);
+        const auto half = Gfx::Temp(from.Width() / 4, from.Height() / 4),
+                   other = Gfx::Temp(from.Width() / 4, from.Height() / 4);
         m_material.SetVector("_Parameter", {3, 0, 0, 0});
         Gfx::Blit(from, half.get(), &m_material, 0);
         for (int i = 0; i < 3; ++i) {

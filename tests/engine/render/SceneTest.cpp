@@ -16,7 +16,8 @@ TEST(Scene, ATruckOnTheBeach) {
     Beach beach(world);
     const Picture picture = Picture::OfFrame(world, "beach");
 
-    const Vec3 sky = picture.At(0.02f, 0.97f), sea = picture.At(0.55f, 0.6f), sand = picture.At(0.62f, 0.36f), truck = picture.At(0.437f, 0.488f);
+    const Vec3 sky = picture.At(0.02f, 0.97f), sea = picture.At(0.55f, 0.6f), sand = picture.At(0.62f, 0.36f),
+               truck = picture.At(0.437f, 0.488f);
     EXPECT_GT(sky.b, sky.r + 60) << "the sky is blue";
     EXPECT_GT(sea.g, sea.r + 80) << "the sea is teal";
     EXPECT_GT(sand.r, sand.b + 60) << "the sand is yellow";
@@ -40,7 +41,8 @@ TEST(Scene, MissingThingsShow) {
         <model file="NoSuchModel" at="-1.5 0 0"/>
         <model file="MicroTruckModel" node="NoSuchNode" at="0 0 0"/>
         <object name="NoShader" at="1.5 0 0"><MeshRenderer mesh="Crate"/></object>
-    </object>)", "test.xml");
+    </object>)",
+                                     "test.xml");
     Object& live = Clone(*scene);
     live.FindInTree("NoShader")->Find<MeshRenderer>()->SetSharedMaterial(std::make_shared<Material>("NoSuchShader"));
     const Picture picture = Picture::OfFrame(world, "missing");
@@ -52,7 +54,9 @@ TEST(Scene, MissingThingsShow) {
         EXPECT_GT(colour.b, colour.g + 50) << "at " << x;
     }
     for (const char* name : {"NoSuchModel", "NoSuchNode", "NoSuchShader"}) {
-        EXPECT_TRUE(std::ranges::any_of(errors, [&](const std::string& error) { return error.find(name) != error.npos; })) << name;
+        EXPECT_TRUE(std::ranges::any_of(errors, [&](const std::string& error) {
+            return error.find(name) != error.npos;
+        })) << name;
     }
 }
 

@@ -56,8 +56,10 @@ public:
     Routine Tell() {
         const Local local;
         for (int i = 0; i < 3; ++i) {
-            if (g_random.Int(0, 2)) co_await NextFrame();
-            else co_await Seconds(0.03);
+            if (g_random.Int(0, 2))
+                co_await NextFrame();
+            else
+                co_await Seconds(0.03);
             Hear();
         }
     }
@@ -102,15 +104,23 @@ void DoAnything(Object* own) {
         case 2: DestroyNow(one); break;
         case 3: Destroy(mischief); break;
         case 4: DestroyNow(mischief); break;
-        case 5: if (!other || !other->IsInTreeOf(*one)) one->SetParent(other); break;
+        case 5:
+            if (!other || !other->IsInTreeOf(*one)) one->SetParent(other);
+            break;
         case 6: one->SetActive(!one->IsActive()); break;
         case 7:
             one->SetActive(!one->IsActive());
             one->SetActive(!one->IsActive());
             break;
-        case 8: if (mischief) mischief->SetEnabled(!mischief->IsEnabled()); break;
-        case 9: if (one->Children().size() < 3) g_objects.push_back(&Clone(*one, {.parent = other})); break;
-        case 10: if (mischief) mischief->StartRoutine(mischief->Tell()); break;
+        case 8:
+            if (mischief) mischief->SetEnabled(!mischief->IsEnabled());
+            break;
+        case 9:
+            if (one->Children().size() < 3) g_objects.push_back(&Clone(*one, {.parent = other}));
+            break;
+        case 10:
+            if (mischief) mischief->StartRoutine(mischief->Tell());
+            break;
         case 11: one->SendToTree("Hear"); break;
         case 12: throw std::runtime_error("mischief");
     }

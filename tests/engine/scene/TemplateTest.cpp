@@ -1,9 +1,8 @@
-#include "engine/scene/Template.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/base/Log.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/Template.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -57,7 +56,8 @@ TEST_F(TemplateTest, ReadsObjectsFieldsListsAndReferences) {
           <object name="Shell" at="0 1 -0.5" active="false"/>
           <object name="FL"><Wheel radius="0.75" enabled="false"/></object>
           <object name="Light"/> <object name="Light"/>
-        </object>)", "Truck.xml");
+        </object>)",
+                                     "Truck.xml");
     EXPECT_EQ(truck->Children().size(), 4u);
     const Rig& rig = *truck->Find<Rig>();
     EXPECT_EQ(rig.m_axles.size(), 2u);
@@ -83,16 +83,24 @@ TEST_P(TemplateRefuses, WithFileAndLine) { EXPECT_THAT(ErrorOf(GetParam().xml), 
 
 INSTANTIATE_TEST_SUITE_P(
     Template, TemplateRefuses,
-    testing::Values(Refusal{"UnknownClass", "<object>\n<Wheal/></object>", "Truck.xml:2: there is no component class 'Wheal'"},
-                    Refusal{"UnknownField", "<object>\n<Wheel\nradios=\"1\"/></object>", "Truck.xml:2: Wheel has no field 'radios'"},
-                    Refusal{"BrokenNumber", "<object>\n\n<Wheel radius=\"1o\"/></object>", "Truck.xml:3: Wheel.m_radius: expected a number, found \"1o\""},
-                    Refusal{"BrokenSwitch", "<object>\n<Wheel enabled=\"of\"/></object>", "Truck.xml:2: Wheel.enabled: expected true or false"},
-                    Refusal{"MissingReference", "<object><Rig body=\"#Shell\"/></object>", "Truck.xml:1: Rig.m_body: there is no object '#Shell'"},
-                    Refusal{"WrongReference", "<object name=\"a\"><Rig body=\"#a\"><axles left=\"#a\"/></Rig></object>", "has nothing that fits"},
-                    Refusal{"EmptyRequiredField", "<object><Rig/></object>", "Truck.xml:1: Rig: m_body: must not be empty"},
-                    Refusal{"ListWrittenTwice", "<object name=\"a\"><Rig body=\"#a\" parts=\"#a\">\n<parts value=\"#a\"/></Rig></object>", "Truck.xml:2: Rig has 'parts' twice"},
-                    Refusal{"UnknownLayer", "<object layer=\"Moon\"/>", "there is no layer 'Moon'"},
-                    Refusal{"BrokenXml", "<object>\n<a></object>", "Truck.xml:2"}),
+    testing::Values(
+        Refusal{"UnknownClass", "<object>\n<Wheal/></object>", "Truck.xml:2: there is no component class 'Wheal'"},
+        Refusal{"UnknownField", "<object>\n<Wheel\nradios=\"1\"/></object>",
+                "Truck.xml:2: Wheel has no field 'radios'"},
+        Refusal{"BrokenNumber", "<object>\n\n<Wheel radius=\"1o\"/></object>",
+                "Truck.xml:3: Wheel.m_radius: expected a number, found \"1o\""},
+        Refusal{"BrokenSwitch", "<object>\n<Wheel enabled=\"of\"/></object>",
+                "Truck.xml:2: Wheel.enabled: expected true or false"},
+        Refusal{"MissingReference", "<object><Rig body=\"#Shell\"/></object>",
+                "Truck.xml:1: Rig.m_body: there is no object '#Shell'"},
+        Refusal{"WrongReference", "<object name=\"a\"><Rig body=\"#a\"><axles left=\"#a\"/></Rig></object>",
+                "has nothing that fits"},
+        Refusal{"EmptyRequiredField", "<object><Rig/></object>", "Truck.xml:1: Rig: m_body: must not be empty"},
+        Refusal{"ListWrittenTwice",
+                "<object name=\"a\"><Rig body=\"#a\" parts=\"#a\">\n<parts value=\"#a\"/></Rig></object>",
+                "Truck.xml:2: Rig has 'parts' twice"},
+        Refusal{"UnknownLayer", "<object layer=\"Moon\"/>", "there is no layer 'Moon'"},
+        Refusal{"BrokenXml", "<object>\n<a></object>", "Truck.xml:2"}),
     [](const auto& row) { return std::string(row.param.name); });
 
 }  // namespace

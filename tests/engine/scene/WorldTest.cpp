@@ -1,9 +1,8 @@
-#include "engine/scene/World.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/base/Log.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/World.h"
 
 using testing::ElementsAre;
 
@@ -68,8 +67,10 @@ TEST_F(SceneTest, ActiveObjectsAreFoundByNameAndPath) {
     Object& truck = Object::Create("Truck", {&Object::Create("Stage")});
     Object::Create("Wheel", {&truck, false});
     Object& wheel = Object::Create("Wheel", {&truck});
-    for (const char* path : {"Wheel", "Truck/Wheel", "/Stage/Truck/Wheel"}) EXPECT_EQ(m_world.FindObject(path), &wheel) << path;
-    for (const char* path : {"/Wheel", "/Truck/Wheel", "Stage/Wheel", ""}) EXPECT_EQ(m_world.FindObject(path), nullptr) << path;
+    for (const char* path : {"Wheel", "Truck/Wheel", "/Stage/Truck/Wheel"})
+        EXPECT_EQ(m_world.FindObject(path), &wheel) << path;
+    for (const char* path : {"/Wheel", "/Truck/Wheel", "Stage/Wheel", ""})
+        EXPECT_EQ(m_world.FindObject(path), nullptr) << path;
 }
 
 TEST_F(SceneTest, TheDestroyedReadAsNoneAtOnceAndEndWithTheFrame) {
@@ -206,9 +207,8 @@ TEST_F(SceneTest, ASceneArrivesInALaterFrameAndEndsWhatIsNotKept) {
 TEST_F(SceneTest, ABrokenSceneLeavesTheOldOneStanding) {
     SetLogConsole(false);
     const Ref<Teller> old = &Make("old");
-    const auto load = m_world.LoadScene("broken", false, []() -> std::unique_ptr<Object> {
-        throw std::runtime_error("it is broken");
-    });
+    const auto load = m_world.LoadScene("broken", false,
+                                        []() -> std::unique_ptr<Object> { throw std::runtime_error("it is broken"); });
     m_world.Frame(0);
     EXPECT_TRUE(load->isDone);
     EXPECT_TRUE(old);

@@ -53,6 +53,7 @@ std::vector<std::string> AllStages() {
     std::ranges::sort(stages);
     return stages;
 }
-INSTANTIATE_TEST_SUITE_P(Ghosts, BakedGhosts, testing::ValuesIn(AllStages()), [](const auto& row) { return row.param; });
+INSTANTIATE_TEST_SUITE_P(Ghosts, BakedGhosts, testing::ValuesIn(AllStages()),
+                         [](const auto& row) { return row.param; });
 
 }  // namespace

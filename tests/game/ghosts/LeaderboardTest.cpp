@@ -1,9 +1,8 @@
-#include "game/ghosts/Leaderboard.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/base/Bytes.h"
 #include "engine/scene/World.h"
+#include "game/ghosts/Leaderboard.h"
 #include "game/shell/Game.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -69,12 +68,26 @@ TEST_F(Ranks, WhomThePlayerPassedIsPaidFor) {
 }
 
 TEST_F(Ranks, ComeBackFromTheirFile) {
-    for (const Entry& row : {Row("Ann", 50, 900, 2, "Tank"), Row("", 55, 900), Row("You", 60, 900)}) m_ranks.AddEntry(row);
+    for (const Entry& row : {Row("Ann", 50, 900, 2, "Tank"), Row("", 55, 900), Row("You", 60, 900)})
+        m_ranks.AddEntry(row);
     m_ranks.SortEntries();
     m_ranks.Save();
     const std::string file = m_phone.Read("Leaderboards/Beach3");
-    const std::string ann("\x02\0\0\0" "\x02\0\0\0" "\x01\0\0\0" "\x03" "Ann" "\0\0\x48\x42" "\x84\x03\0\0" "\0"
-                          "\xFF\xFF\xFF\xFF" "\x01" "\0" "\x04Tank" "\x02\0\0\0", 39);
+    const std::string ann(
+        "\x02\0\0\0"
+        "\x02\0\0\0"
+        "\x01\0\0\0"
+        "\x03"
+        "Ann"
+        "\0\0\x48\x42"
+        "\x84\x03\0\0"
+        "\0"
+        "\xFF\xFF\xFF\xFF"
+        "\x01"
+        "\0"
+        "\x04Tank"
+        "\x02\0\0\0",
+        39);
     EXPECT_EQ(file.substr(0, ann.size()), ann);
 
     Leaderboard read(m_stage);

@@ -1,9 +1,8 @@
-#include "game/ghosts/RaceData.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/base/Bytes.h"
 #include "engine/base/Random.h"
+#include "game/ghosts/RaceData.h"
 
 namespace {
 
@@ -38,9 +37,30 @@ TEST(RaceData, BytesStandWhereTheyAlwaysDid) {
     race.m_time = 12.5f;
     race.m_inputEvents[race.m_numInputEvents++] = {0, RaceData::InputEvent::Type::LeftInputChanged};
     const std::string expected(
-        "\x09\0\0\0" "\0\0\0\0" "\x03\0\0\0" "\x05Tiger" "\0" "\0" "\x02" "\xFA\0\0\0" "\0\0\x48\x41" "\0\0\0\0"
-        "\x02\0\0\0" "\0\0\0\0" "\0\0\0\0" "\0\0\0\0" "\0" "\x14\0" "\x01\0" "\x01" "\x03"
-        "\x01\0\0\0" "\0\0\0\x80" "\0\0\0\0" "\0\0\0\0", 72);
+        "\x09\0\0\0"
+        "\0\0\0\0"
+        "\x03\0\0\0"
+        "\x05Tiger"
+        "\0"
+        "\0"
+        "\x02"
+        "\xFA\0\0\0"
+        "\0\0\x48\x41"
+        "\0\0\0\0"
+        "\x02\0\0\0"
+        "\0\0\0\0"
+        "\0\0\0\0"
+        "\0\0\0\0"
+        "\0"
+        "\x14\0"
+        "\x01\0"
+        "\x01"
+        "\x03"
+        "\x01\0\0\0"
+        "\0\0\0\x80"
+        "\0\0\0\0"
+        "\0\0\0\0",
+        72);
     EXPECT_EQ(race.Write(), expected);
     const auto read = RaceData::Read(expected, true);
     ASSERT_TRUE(read);
@@ -75,12 +95,14 @@ TEST_P(GhostVersion, IsReadAsFarAsItGoes) {
     const int32_t version = GetParam().version;
     ByteWriter out;
     for (const int32_t number : {version, 0, 1}) out.I32(number);
-    if (version >= 8) for (const char* id : {"a", "b", "c"}) out.Text(id);
+    if (version >= 8)
+        for (const char* id : {"a", "b", "c"}) out.Text(id);
     if (version >= 9) out.U8(1);
     out.I32(100);
     out.Float(9);
     for (const int32_t number : {0, 1, 5, 6, 7, 0}) out.I32(number);  // no restart, one sample, no input
-    if (version >= 9) for (int i = 0; i < 2; ++i) out.I32(0);
+    if (version >= 9)
+        for (int i = 0; i < 2; ++i) out.I32(0);
     const auto read = RaceData::Read(out.Bytes(), true);
     ASSERT_EQ(read != nullptr, GetParam().isRead);
     if (!read) return;
@@ -121,10 +143,13 @@ TEST(RaceData, DamagedBytesNeverDoHarm) {
     for (int i = 0; i < 20000; ++i) {
         std::string bad = good;
         for (int change = 0; change < 3; ++change) {
-            bad[static_cast<size_t>(random.Int(0, static_cast<int>(bad.size())))] = static_cast<char>(random.Int(0, 256));
+            bad[static_cast<size_t>(random.Int(0, static_cast<int>(bad.size())))] =
+                static_cast<char>(random.Int(0, 256));
         }
         const auto read = RaceData::Read(bad, true);
-        if (read) { EXPECT_LE(read->m_samples.size(), good.size()); }
+        if (read) {
+            EXPECT_LE(read->m_samples.size(), good.size());
+        }
     }
 }
 

@@ -1,11 +1,10 @@
-#include "game/ghosts/RaceRecorder.h"
-
 #include <gtest/gtest.h>
 
 #include <glm/geometric.hpp>
 
 #include "engine/physics/Body.h"
 #include "engine/physics/Joint.h"
+#include "game/ghosts/RaceRecorder.h"
 #include "game/track/TestStage.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"

@@ -35,8 +35,17 @@ TEST(ReplayFile, KeepsItsBytes) {
     replay.m_replayType = ReplayType::Best;
     replay.m_trackVersion = 4;
     replay.m_ghostData = "abc";
-    const std::string expected("\x12\x27\0\0" "\x2C\x01\0\0" "\0\0\x48\x41" "\x02PB" "\x04NONE" "\x02\0\0\0" "\x04\0\0\0"
-                               "\x03\0\0\0" "abc", 35);
+    const std::string expected(
+        "\x12\x27\0\0"
+        "\x2C\x01\0\0"
+        "\0\0\x48\x41"
+        "\x02PB"
+        "\x04NONE"
+        "\x02\0\0\0"
+        "\x04\0\0\0"
+        "\x03\0\0\0"
+        "abc",
+        35);
     EXPECT_EQ(replay.Write(), expected);
 
     ReplayDescription read;
@@ -96,7 +105,7 @@ struct ChoiceCase {
     const char* name;
     Result player;
     std::vector<Result> friendAndGhosts;  // a distance of 0: none there
-    int chosen;                        // place in that list; -1: the player's own best
+    int chosen;                           // place in that list; -1: the player's own best
 };
 class GhostChoice : public testing::TestWithParam<ChoiceCase> {};
 
@@ -118,14 +127,13 @@ TEST_P(GhostChoice, TakesTheNextBetterOneInReach) {
     EXPECT_EQ(chosen, expected < 0 ? replays.m_bestReplayDesc : *slots[static_cast<size_t>(expected)]);
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Ghosts, GhostChoice,
-    testing::Values(ChoiceCase{"OthersAreTooFarAhead", {500}, {{0}, {600}, {1300}, {2000, 95}}, 1},
-                    ChoiceCase{"OneIsTooFast", {2000, 80}, {{0}, {2000, 60}, {2000, 70}}, 2},
-                    ChoiceCase{"EqualIsNotBetter", {2000, 80}, {{0}, {2000, 80}}, -1},
-                    ChoiceCase{"FriendsComeFirst", {500}, {{600}, {600}}, 0},
-                    ChoiceCase{"NearestWins", {500}, {{900}, {800}, {700}, {1000}}, 2}),
-    [](const auto& row) { return std::string(row.param.name); });
+INSTANTIATE_TEST_SUITE_P(Ghosts, GhostChoice,
+                         testing::Values(ChoiceCase{"OthersAreTooFarAhead", {500}, {{0}, {600}, {1300}, {2000, 95}}, 1},
+                                         ChoiceCase{"OneIsTooFast", {2000, 80}, {{0}, {2000, 60}, {2000, 70}}, 2},
+                                         ChoiceCase{"EqualIsNotBetter", {2000, 80}, {{0}, {2000, 80}}, -1},
+                                         ChoiceCase{"FriendsComeFirst", {500}, {{600}, {600}}, 0},
+                                         ChoiceCase{"NearestWins", {500}, {{900}, {800}, {700}, {1000}}, 2}),
+                         [](const auto& row) { return std::string(row.param.name); });
 
 TEST(ReplayManager, NewPlayersMeetTheEasiestGhost) {
     TestPhone phone;

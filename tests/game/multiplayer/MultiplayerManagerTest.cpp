@@ -1,5 +1,3 @@
-#include "game/multiplayer/MultiplayerManager.h"
-
 #include <gmock/gmock.h>
 
 #include <limits>
@@ -12,6 +10,7 @@
 #include "foundation/ResponseHelper.h"
 #include "game/ghosts/ReplayManager.h"
 #include "game/multiplayer/MockMPNetworkInterface.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/multiplayer/RestMPNetworkInterface.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/money/Currency.h"
@@ -19,9 +18,9 @@
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
-#include "platform/backend/VorlaBackend_SERVERLESS.h"
 #include "platform/TestPhone.h"
 #include "platform/backend/VorlaBackend.h"
+#include "platform/backend/VorlaBackend_SERVERLESS.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
 using testing::ElementsAre;
@@ -48,24 +47,29 @@ struct Tournament : testing::Test {
             <object name="Game">
               <Game enabled="false"/> <Player/> <Currency/> <TruckLibrary/> <SetLibrary/> <ReplayManager/>
               <MultiplayerManager/> <CustomisationManager/>
-            </object>)", "TournamentTest.xml")));
+            </object>)",
+                                                    "TournamentTest.xml")));
         Game::TruckLibrary()->Init();
         Game::SetLibrary()->Init();
         Game::Player()->SetLastValidSelectedTruck(Game::TruckLibrary()->GetTruck("Micro"));
-        onPopup = RouterSubscription(EventRouter::Global(), [this](const EnumValue&, const Value& parameter) {
-            popups.push_back((parameter.IsList() ? parameter[0] : parameter).AsEnum(PopupNames::None));
-            if (parameter.IsList()) question = PayloadAs<UIConfirmPopupData>(parameter[1]);
-        }, {VorlaUIEventCode::OpenPopup});
+        onPopup = RouterSubscription(
+            EventRouter::Global(),
+            [this](const EnumValue&, const Value& parameter) {
+                popups.push_back((parameter.IsList() ? parameter[0] : parameter).AsEnum(PopupNames::None));
+                if (parameter.IsList()) question = PayloadAs<UIConfirmPopupData>(parameter[1]);
+            },
+            {VorlaUIEventCode::OpenPopup});
     }
 
     MultiplayerManager& Manager() { return *Game::MultiplayerManager(); }
     void Open() {
-        Manager().Open(std::make_unique<RestMPNetworkInterface>([this](const auto& request, const auto& onSuccess, const auto& onFailure) {
-            const std::string name = request.path.substr(request.path.rfind('/') + 1);
-            asked.push_back(name + (request.payload ? " " + ToJson(Value(*request.payload)) : ""));
-            const auto answer = answers.find(name);
-            answer == answers.end() ? onFailure(500, "no idea") : onSuccess(answer->second);
-        }));
+        Manager().Open(std::make_unique<RestMPNetworkInterface>(
+            [this](const auto& request, const auto& onSuccess, const auto& onFailure) {
+                const std::string name = request.path.substr(request.path.rfind('/') + 1);
+                asked.push_back(name + (request.payload ? " " + ToJson(Value(*request.payload)) : ""));
+                const auto answer = answers.find(name);
+                answer == answers.end() ? onFailure(500, "no idea") : onSuccess(answer->second);
+            }));
     }
     std::string In(double hours) { return FormatServerDate(UtcNow() + TimeSpan::FromHours(hours)); }
     ValueMap Running() {
@@ -79,8 +83,12 @@ struct Tournament : testing::Test {
         EXPECT_EQ(told.size(), 1u);
         return !told.empty() && told.front();
     }
-    bool SyncStatus() { return Ask([&](auto done) { Manager().SyncStatus(done); }); }
-    bool Sync() { return Ask([&](auto done) { Manager().Sync(done); }); }
+    bool SyncStatus() {
+        return Ask([&](auto done) { Manager().SyncStatus(done); });
+    }
+    bool Sync() {
+        return Ask([&](auto done) { Manager().Sync(done); });
+    }
 
     static constexpr const char* k_season = "00112233-4455-6677-8899-aabbccddeeff";
 };
@@ -104,9 +112,12 @@ TEST_F(Tournament, FollowsTheSeason) {
     Open();
     using Status = MultiplayerManager::Status;
     EXPECT_TRUE(Manager().HasTournamentEnded()) << "nobody has said a word yet";
-    for (const auto& [state, status, isOver] :
-         {std::tuple(3, Status::OK, false), {2, Status::Seeding, true}, {1, Status::Awarding, true}, {4, Status::Cooldown, false},
-          {7, Status::Cooldown, false}, {-1, Status::Cooldown, false}}) {
+    for (const auto& [state, status, isOver] : {std::tuple(3, Status::OK, false),
+                                                {2, Status::Seeding, true},
+                                                {1, Status::Awarding, true},
+                                                {4, Status::Cooldown, false},
+                                                {7, Status::Cooldown, false},
+                                                {-1, Status::Cooldown, false}}) {
         answers["tournamentStatus"] = Running();
         (*answers["tournamentStatus"]["currentSeason"].Map())["status"] = state;
         EXPECT_TRUE(SyncStatus());
@@ -134,10 +145,11 @@ TEST_F(Tournament, AnswersThatMakeNoSenseChangeNothing) {
     answers["sync"] = good;
     ASSERT_TRUE(Sync());
 
-    for (const auto& [key, value] : ValueMap{{"seasonId", "season 3"},
-                                             {"vehicleCooldowns", ValueList{ValueMap{{"cooldown", "tomorrow"}}}},
-                                             {"score", ValueList{1, 2}},
-                                             {"leaderboard", ValueMap{{"players", ValueList{ValueMap{{"score", "9999999999999"}}}}}}}) {
+    for (const auto& [key, value] :
+         ValueMap{{"seasonId", "season 3"},
+                  {"vehicleCooldowns", ValueList{ValueMap{{"cooldown", "tomorrow"}}}},
+                  {"score", ValueList{1, 2}},
+                  {"leaderboard", ValueMap{{"players", ValueList{ValueMap{{"score", "9999999999999"}}}}}}}) {
         answers["sync"] = good;
         answers["sync"]["roundStatus"] = ValueMap{{"stageId", 9}};
         answers["sync"][key] = value;
@@ -162,10 +174,15 @@ TEST_F(Tournament, ReadsChallengeAndTable) {
     answers["sync"] = {
         {"seasonId", k_season},
         {"roundStatus", ValueMap{{"stageId", 2}}},
-        {"opponent", ValueMap{{"name", "Kate"}, {"vehicleName", "Monster"}, {"upgradeLevel", "3,1,0,x"}, {"time", 4567}, {"ghostRegion", "eu"}}},
+        {"opponent", ValueMap{{"name", "Kate"},
+                              {"vehicleName", "Monster"},
+                              {"upgradeLevel", "3,1,0,x"},
+                              {"time", 4567},
+                              {"ghostRegion", "eu"}}},
         {"vehicleCooldowns", ValueList{ValueMap{{"vehicleName", "Micro"}, {"prestigeLevel", 1}, {"cooldown", In(1)}}}},
-        {"leaderboard", ValueMap{{"rewards", ValueList{ValueMap{{"rank", 0}, {"premiumReward", 50}}}},
-                                 {"players", ValueList{player("Ann", 10, false), player("Bob", 30, false), player("", 20, true)}}}}};
+        {"leaderboard",
+         ValueMap{{"rewards", ValueList{ValueMap{{"rank", 0}, {"premiumReward", 50}}}},
+                  {"players", ValueList{player("Ann", 10, false), player("Bob", 30, false), player("", 20, true)}}}}};
     ASSERT_TRUE(Sync());
     EXPECT_FLOAT_EQ(Manager().m_opponentTime, 45.67f);
     EXPECT_THAT(Manager().m_opponentUpgrades, ElementsAre(3, 1, 0, 0, 0));
@@ -209,7 +226,11 @@ TEST_F(Tournament, OpensWithItsStages) {
     EXPECT_TRUE(manager.IsUnlocked());
 }
 
-struct Rest { const char* name; double hours; int minimum, step, price; };
+struct Rest {
+    const char* name;
+    double hours;
+    int minimum, step, price;
+};
 struct WakingATruck : Tournament, testing::WithParamInterface<Rest> {};
 
 TEST_P(WakingATruck, CostsByTheTimeLeft) {
@@ -220,18 +241,16 @@ TEST_P(WakingATruck, CostsByTheTimeLeft) {
     EXPECT_EQ(Manager().GetCooldownPremiumCost("Micro", 0), rest.price);
 }
 
-INSTANTIATE_TEST_SUITE_P(Tournament, WakingATruck, testing::Values(
-    Rest{"JustRaced",       2,        0,   500, 2500},  // a price on a step gains a whole one
-    Rest{"HalfAwake",       1,        0,   500, 1500},
-    Rest{"AlmostAwake",     1 / 60.0, 0,   500, 500},
-    Rest{"Awake",           0,        0,   500, 0},
-    Rest{"LongerThanUsual", 2.5,      0,   500, 3000},
-    Rest{"NeverForLess",    1,        300, 500, 1500},
-    Rest{"WithoutSteps",    1,        0,   0,   1001}),
-    [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(Tournament, WakingATruck,
+                         testing::Values(Rest{"JustRaced", 2, 0, 500, 2500},  // a price on a step gains a whole one
+                                         Rest{"HalfAwake", 1, 0, 500, 1500}, Rest{"AlmostAwake", 1 / 60.0, 0, 500, 500},
+                                         Rest{"Awake", 0, 0, 500, 0}, Rest{"LongerThanUsual", 2.5, 0, 500, 3000},
+                                         Rest{"NeverForLess", 1, 300, 500, 1500}, Rest{"WithoutSteps", 1, 0, 0, 1001}),
+                         [](const auto& row) { return row.param.name; });
 
 TEST_F(Tournament, TellsHowLongATruckRests) {
-    for (const auto& [seconds, text] : {std::pair(59.2, "01:00"), {3903.0, "01:05:03"}, {0.0, "READY"}, {-5.0, "READY"}}) {
+    for (const auto& [seconds, text] :
+         {std::pair(59.2, "01:00"), {3903.0, "01:05:03"}, {0.0, "READY"}, {-5.0, "READY"}}) {
         Manager().SetVehicleCooldown("Micro", 0, Game::ServerTime() + TimeSpan::FromSeconds(seconds));
         EXPECT_EQ(Manager().GetCooldownAsString("Micro", 0), text);
     }
@@ -335,7 +354,8 @@ TEST_F(Tournament, RunsWithoutAServiceOnMadeUpAnswers) {
     EXPECT_EQ(Manager().GetLeaderboardEntry(2)->m_premiumCurrency, 3333);
     for (const int next : {100, 200}) {
         EXPECT_TRUE(Ask([&](auto done) {
-            Manager().UseRetry(MultiplayerManager::RetryType::FirstAttempt, [done](bool success, int) { done(success); });
+            Manager().UseRetry(MultiplayerManager::RetryType::FirstAttempt,
+                               [done](bool success, int) { done(success); });
         }));
         EXPECT_EQ(Manager().m_retryCost, next);
     }

@@ -1,6 +1,6 @@
-#include "game/multiplayer/RaceResultCalculator.h"
-
 #include <gtest/gtest.h>
+
+#include "game/multiplayer/RaceResultCalculator.h"
 
 namespace {
 

@@ -45,7 +45,8 @@ public:
     }
 
     float GroundAt(float x) {
-        const auto hit = m_world.Service<Physics>().RayCast({x, 50}, {0, -1}, 100, LayerBit(LayerNumber("Hill Player")));
+        const auto hit =
+            m_world.Service<Physics>().RayCast({x, 50}, {0, -1}, 100, LayerBit(LayerNumber("Hill Player")));
         return hit ? hit->point.y : -50;
     }
 

@@ -39,9 +39,9 @@ protected:
 TEST_F(EngineTest, NeighbouringBandsShareTheirBorder) {
     Object& on = AddLayer("On", 4);
     m_engine = &m_object.Add<EngineAudio>([&](EngineAudio& engine) { engine.m_onRoot = &on; });
-    const std::pair<float, std::vector<float>> k_cases[] = {
-        {0, {1, 0, 0, 0}},       {0.125f, {1, 0, 0, 0}}, {0.25f, {0.5f, 0.5f, 0, 0}},
-        {0.375f, {0, 1, 0, 0}}, {0.75f, {0, 0, 0.5f, 0.5f}}, {2, {0, 0, 0, 1}}};
+    const std::pair<float, std::vector<float>> k_cases[] = {{0, {1, 0, 0, 0}},           {0.125f, {1, 0, 0, 0}},
+                                                            {0.25f, {0.5f, 0.5f, 0, 0}}, {0.375f, {0, 1, 0, 0}},
+                                                            {0.75f, {0, 0, 0.5f, 0.5f}}, {2, {0, 0, 0, 1}}};
     for (const auto& [rpm, volumes] : k_cases) {
         const std::vector<float> heard = VolumesAt(rpm, on);
         for (size_t band = 0; band < 4; ++band) EXPECT_NEAR(heard[band], volumes[band], 0.001f) << rpm << " " << band;

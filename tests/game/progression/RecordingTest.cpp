@@ -21,7 +21,10 @@ protected:
         return [this, what = std::move(what)](bool success) { m_heard.push_back(what + (success ? "" : " failed")); };
     }
     std::vector<std::string> Heard() { return std::exchange(m_heard, {}); }
-    void PlugIn() { VorlaBroadcast::AddProvider(m_phone); m_phone->Asked(); }
+    void PlugIn() {
+        VorlaBroadcast::AddProvider(m_phone);
+        m_phone->Asked();
+    }
 
     TestPhone m_folder;
     World m_world;

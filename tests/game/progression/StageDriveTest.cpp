@@ -28,22 +28,26 @@ TEST_P(StageDrive, ReachesTheFinish) {
 }
 
 // The trucks that a player has by then.
-INSTANTIATE_TEST_SUITE_P(
-    Stages, StageDrive,
-    testing::Values(StageCase{"Tropical01", "Micro"}, StageCase{"Tropical01", "Buggy"},      //
-                    StageCase{"Tropical02", "Micro"}, StageCase{"Tropical02", "Monster"},    //
-                    StageCase{"Tropical02", "Boat"},  // slow, and its bow slides under crates
-                    StageCase{"Tropical03", "Micro"}, StageCase{"Tropical03", "Buggy"},      //
-                    StageCase{"Tropical04", "Micro"}, StageCase{"Tropical04", "Buggy"},      //
-                    StageCase{"Tropical05", "Buggy"}, StageCase{"Tropical05", "Tank"},       //
-                    StageCase{"Tropical06", "Buggy"}, StageCase{"Tropical06", "Monster"},    //
-                    StageCase{"Tropical07", "Buggy"}, StageCase{"Tropical07", "Monster"}),
-    [](const auto& row) { return std::string(row.param.stage) + row.param.truck; });
+INSTANTIATE_TEST_SUITE_P(Stages, StageDrive,
+                         testing::Values(StageCase{"Tropical01", "Micro"}, StageCase{"Tropical01", "Buggy"},    //
+                                         StageCase{"Tropical02", "Micro"}, StageCase{"Tropical02", "Monster"},  //
+                                         StageCase{"Tropical02", "Boat"},  // slow, and its bow slides under crates
+                                         StageCase{"Tropical03", "Micro"}, StageCase{"Tropical03", "Buggy"},    //
+                                         StageCase{"Tropical04", "Micro"}, StageCase{"Tropical04", "Buggy"},    //
+                                         StageCase{"Tropical05", "Buggy"}, StageCase{"Tropical05", "Tank"},     //
+                                         StageCase{"Tropical06", "Buggy"}, StageCase{"Tropical06", "Monster"},  //
+                                         StageCase{"Tropical07", "Buggy"}, StageCase{"Tropical07", "Monster"}),
+                         [](const auto& row) { return std::string(row.param.stage) + row.param.truck; });
 
 TEST(FinishLine, IsCheeredWhenTheTruckComesThrough) {
     TestRace race("Tropical01", "Micro");
     const auto isHeard = [&] {
-        return race.GetWorld().Find<FinishLineSection>()->GetObject().FindChild("Cheers")->Find<AudioSource>()->IsPlaying();
+        return race.GetWorld()
+            .Find<FinishLineSection>()
+            ->GetObject()
+            .FindChild("Cheers")
+            ->Find<AudioSource>()
+            ->IsPlaying();
     };
     EXPECT_FALSE(isHeard());
     ASSERT_TRUE(race.Drive(60));

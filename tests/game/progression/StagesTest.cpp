@@ -150,9 +150,8 @@ TEST_F(Stages, GoalsAreSortedByDifficulty) {
     add(CriterionType::Time, 90);
     add(CriterionType::Distance, 200);
     add(CriterionType::Time, 120);
-    std::stable_sort(goals.begin(), goals.end(), [](const auto& a, const auto& b) {
-        return UnlockCriterion::CompareUnlockDifficulty(*a, *b) < 0;
-    });
+    std::stable_sort(goals.begin(), goals.end(),
+                     [](const auto& a, const auto& b) { return UnlockCriterion::CompareUnlockDifficulty(*a, *b) < 0; });
     std::vector<float> targets;
     for (const auto& goal : goals) targets.push_back(goal->m_unlockCriteria[0].m_targetValue);
     EXPECT_THAT(targets, ElementsAre(200, 500, 0, 120, 90));

@@ -42,8 +42,8 @@ struct Session {
     RouterSubscription onStarted;
 
     explicit Session(TestClock& itsClock, bool hasServer = false) : clock(itsClock) {
-        onStarted = Subscribe(EventRouter::Global(), [this] { hasStarted = true; },
-                              std::vector<EnumValue>{BootCodes::BOOT_GameStarted});
+        onStarted = Subscribe(
+            EventRouter::Global(), [this] { hasStarted = true; }, std::vector<EnumValue>{BootCodes::BOOT_GameStarted});
         // A frame may last an hour here: the server's time would be old when it arrives.
         if (!hasServer) world.Service<Http>().AnswerAll([](const HttpRequest&) { return Http::Answer{.status = 0}; });
         LoadSceneFile("Boot");

@@ -87,9 +87,10 @@ TEST_F(AnalyticsEvents, CountsStandInTheReportThatRaisesThem) {
         }
         heard.push_back(event["event"].AsText() + all);
     }
-    EXPECT_THAT(heard, ElementsAre("UpsellShown No Tank Tank 4.99 0 1.5 Store False 1", "Upsell.Bought No Tank Tank 4.99 0 1.5 Store",
-                                   "Gift.Collect 1 250 Micro 10", "InviteFriend 1 Results Sent",
-                                   "InviteFriend 2 Results Cancelled", "Social.InviteComplete 3", "AddedFriend 1",
+    EXPECT_THAT(heard, ElementsAre("UpsellShown No Tank Tank 4.99 0 1.5 Store False 1",
+                                   "Upsell.Bought No Tank Tank 4.99 0 1.5 Store", "Gift.Collect 1 250 Micro 10",
+                                   "InviteFriend 1 Results Sent", "InviteFriend 2 Results Cancelled",
+                                   "Social.InviteComplete 3", "AddedFriend 1",
                                    "IDFA.Choice True opt in ATTrackingManagerAuthorizationStatusAuthorized AttFirst",
                                    "video.AdvertError true Empty Channel on Beach"));
 }

@@ -24,8 +24,8 @@
 #include "platform/TestPhone.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/DeletedAccount.h"
-#include "platform/prefs/EnginePrefs.h"
 #include "platform/localisation/Language.h"
+#include "platform/prefs/EnginePrefs.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/ScreenNames.h"
 
@@ -174,7 +174,8 @@ TEST_F(Boot, ServicesKnowThePhoneOnlyOfWhoAllowsIt) {
         for (const char* service : {"ProductAnalytics", "AppAnalytics", "CampaignServer"})
             EXPECT_EQ(told(service).find(id) != std::string::npos, c.isKnown) << service;
         for (const char* service : {"ProductAnalytics", "AppAnalytics", "InstallAttribution"})
-            EXPECT_NE(told(service).find(c.isChild ? R"("child":true)" : R"("child":false)"), std::string::npos) << service;
+            EXPECT_NE(told(service).find(c.isChild ? R"("child":true)" : R"("child":false)"), std::string::npos)
+                << service;
         EXPECT_EQ(told("Support").find("fullPrivacy") != std::string::npos, c.isChild) << "he reads, but doesn't write";
     }
 }
@@ -199,7 +200,8 @@ TEST_F(Boot, RemoteValuesCountWheneverTheyArrive) {
     // While the game still starts, and long after.
     for (const auto& [answer, value] : {std::pair("after 0 succeed", "0.5"), {"after 8 succeed", "0.25"}}) {
         phone.Write("phone/outcomes.json", std::string(R"({"RemoteValues.Fetch": ")") + answer + "\"}");
-        phone.Write("phone/remote-values.json", std::string(R"({"Game.Game.m_overtakeFriendReward": 77, "UpgradeCostMultiplier": )") + value + "}");
+        phone.Write("phone/remote-values.json",
+                    std::string(R"({"Game.Game.m_overtakeFriendReward": 77, "UpgradeCostMultiplier": )") + value + "}");
         GameRun run;
         ASSERT_TRUE(run.Start());
         EXPECT_TRUE(run.Wait(10, [&] { return FormatFloat(Game::UpgradeCostMultiplyer()) == value; })) << answer;
@@ -269,7 +271,7 @@ TEST_F(Boot, ResetForgetsEverything) {
     DeletedAccount::Mark();  // as main does
     DeletedAccount::Finish();
     phone.Write("engine.json", R"({"PlayerAgeGroup": 3})");  // it is asked again
-    for (const char* argument : {"-reset", "-none"}) {  // and at the next start
+    for (const char* argument : {"-reset", "-none"}) {       // and at the next start
         GameRun run({argument});
         ASSERT_TRUE(run.Start());
         EXPECT_THAT(run.heard, Contains("GoToScreen RaceScreen"));
@@ -305,7 +307,8 @@ TEST_F(Boot, WithoutItsStageThePlayerGetsAnotherOrTheMenu) {
             stage->m_levelName = "NoSuchStage";
             Game::SetLastLoadedStage(stage);
         };
-        const auto onReady = Subscribe(EventRouter::Global(), damage, std::vector{EnumValue(BootCodes::BOOT_GameInitialized)});
+        const auto onReady =
+            Subscribe(EventRouter::Global(), damage, std::vector{EnumValue(BootCodes::BOOT_GameInitialized)});
         ASSERT_TRUE(run.Start());
         const bool hasStage = broken == 1;
         EXPECT_EQ(Game::Level() != nullptr, hasStage);

@@ -37,8 +37,8 @@ struct GameServer : testing::Test {
     std::vector<std::string> asked;        // "api/user/ads {…}"
 
     Value Profile() const {
-        return ValueMap{{"vorlaId", "ada"},     {"hardCurrency1", gems}, {"hardCurrency2", 0},
-                        {"hardCurrency3", 0},   {"hardCurrency4", 0},    {"offlineCurrencyClaimed", claimed}};
+        return ValueMap{{"vorlaId", "ada"},   {"hardCurrency1", gems}, {"hardCurrency2", 0},
+                        {"hardCurrency3", 0}, {"hardCurrency4", 0},    {"offlineCurrencyClaimed", claimed}};
     }
     // It never says that the player's accounts are linked.
     static std::string Token() {
@@ -53,8 +53,7 @@ struct GameServer : testing::Test {
         if (path == "reg/factory") return {200, ToJson(ValueMap{{"registrationToken", Token()}})};
         if (path == "api/game/register") return {200, ToJson(ValueMap{{"loginToken", Token()}})};
         if (path == "api/game/associate") return {200, ToJson(ValueMap{{"accessToken", Token()}})};
-        if (path == "api/game/login_v2")
-            return {200, ToJson(ValueMap{{"accessToken", Token()}, {"user", Profile()}})};
+        if (path == "api/game/login_v2") return {200, ToJson(ValueMap{{"accessToken", Token()}, {"user", Profile()}})};
         if (path == "api/user/claimofflinecurrency") {
             const int32_t all = ParseJson(request.body)["currency"].AsInt();
             gems += all - std::exchange(claimed, all);
@@ -76,8 +75,8 @@ struct GameServer : testing::Test {
             server.Answer(below, [this](const Request& request) { return Answer(request); });
         VorlaBackend::Create()->ServerLogWritten.Add(
             [this](const std::string& line) { isOnItsWay = line.find("Sending request headers") != line.npos; });
-        onStarted = Subscribe(EventRouter::Global(), [this] { hasStarted = true; },
-                              std::vector<EnumValue>{BootCodes::BOOT_GameStarted});
+        onStarted = Subscribe(
+            EventRouter::Global(), [this] { hasStarted = true; }, std::vector<EnumValue>{BootCodes::BOOT_GameStarted});
         LoadSceneFile("Boot");
         ASSERT_TRUE(Waits(30, [&] { return hasStarted && VorlaBackend::IsLoggedIn(); }));
         Waits(20, [] { return false; });
@@ -138,7 +137,8 @@ TEST_F(GameServer, ALinkThatNeverShowsIsTriedOnce) {
 
 TEST_F(GameServer, ManagersAskItAndTakeItsAnswers) {
     Start();
-    const auto gift = ParseJson(R"({"dailyGift": {"nextGift": {"hardCurrency1": 77}, "nextConsecutiveGift": {"hardCurrency1": 7}}})");
+    const auto gift =
+        ParseJson(R"({"dailyGift": {"nextGift": {"hardCurrency1": 77}, "nextConsecutiveGift": {"hardCurrency1": 7}}})");
     answers = {{"api/game/dailygift", gift},
                {"api/user/dailygift", gift},
                {"api/user/ads", ParseJson(R"({"nextReward": 5, "userAd": {"totalAdsWatched": 3}})")},
@@ -199,8 +199,8 @@ TEST(NoGameServer, NothingIsSentAndNobodyCalled) {
     TestPhone phone;
     World world;
     bool isCalled = false;
-    EXPECT_FALSE(Game::NetworkRequest("api/x", {}, [&](const Value&) { isCalled = true; },
-                                      [&](int, const std::string&) { isCalled = true; }));
+    EXPECT_FALSE(Game::NetworkRequest(
+        "api/x", {}, [&](const Value&) { isCalled = true; }, [&](int, const std::string&) { isCalled = true; }));
     EXPECT_FALSE(isCalled);
     EXPECT_THAT(phone.Logged(), Contains(testing::HasSubstr("api/x while in SERVERLESS mode!")));
 }

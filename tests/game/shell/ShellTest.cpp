@@ -92,13 +92,15 @@ TEST_F(Shell, ManagersGetTheirNumbersFromTheEconomy) {
         return "read";
     };
     EXPECT_EQ(read(R"({ "remoteConfiguration": { "LockHighway": false },
-                        "Game": { "respawnCosts": [1, 2], "overtakeFriendReward": 7 } })"), "read");
+                        "Game": { "respawnCosts": [1, 2], "overtakeFriendReward": 7 } })"),
+              "read");
     EXPECT_EQ(game.m_respawnCosts, (std::vector<int32_t>{1, 2}));
     EXPECT_EQ(game.m_overtakeFriendReward, 7);
 
-    const char* k_refused[][2] = {{"{\n\"Game\": {\n\"respawnCost\": [5] } }", "economy.json:3: Game.respawnCost: no such field"},
-                                  {"{\n\"Game\": {\n\"respawnCosts\": \"dear\" } }", "economy.json:3: Game.respawnCosts"},
-                                  {"{\n\"Gaem\": { \"respawnCosts\": [5] } }", "economy.json:2: Gaem: there is no such component"}};
+    const char* k_refused[][2] = {
+        {"{\n\"Game\": {\n\"respawnCost\": [5] } }", "economy.json:3: Game.respawnCost: no such field"},
+        {"{\n\"Game\": {\n\"respawnCosts\": \"dear\" } }", "economy.json:3: Game.respawnCosts"},
+        {"{\n\"Gaem\": { \"respawnCosts\": [5] } }", "economy.json:2: Gaem: there is no such component"}};
     for (const auto& [economy, problem] : k_refused) EXPECT_THAT(read(economy), HasSubstr(problem));
 }
 

@@ -14,8 +14,8 @@
 #include "engine/base/Json.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/purchases/IAPManager.h"
-#include "game/shell/Player.h"
 #include "game/shell/PhoneRun.h"
+#include "game/shell/Player.h"
 #include "phone/CloudStore.h"
 #include "phone/Phone.h"
 
@@ -78,7 +78,8 @@ class ThreePhones : public testing::Test {
 protected:
     TestPhone phone;
     std::string folder = TheHost().dataFolder;
-    Memory& memory = *new (mmap(nullptr, sizeof(Memory), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Memory;
+    Memory& memory =
+        *new (mmap(nullptr, sizeof(Memory), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Memory;
     ~ThreePhones() override { munmap(&memory, sizeof(Memory)); }
 
     std::string Folder(int which) const { return folder + "/" + Name(which); }
@@ -148,8 +149,8 @@ protected:
         std::minstd_rand random(seed);
         const auto chance = [&](int percent) { return static_cast<int>(random() % 100) < percent; };
         const bool isOnline = seed == 0 || chance(70), isClockRight = seed == 0 || chance(80);
-        std::snprintf(memory.story[which], sizeof memory.story[which], "round %d, %s%s", round, isOnline ? "online" : "offline",
-                      isClockRight ? "" : ", wrong clock");
+        std::snprintf(memory.story[which], sizeof memory.story[which], "round %d, %s%s", round,
+                      isOnline ? "online" : "offline", isClockRight ? "" : ", wrong clock");
         const ShiftedClock clock(round * k_hoursARound + (isClockRight ? 0 : static_cast<int>(random() % 2000) - 1000));
         PhoneRun run(folder, Name(which), isOnline);
         ++memory.starts;
@@ -173,7 +174,8 @@ protected:
                 GiftManager& gifts = *Game::Player()->GiftManager();
                 if (!isClockRight || !gifts.IsGiftAvailable()) continue;
                 ++memory.gifts;
-                Do(which, [&] { gifts.RedeemGiftOffline(false, {}); }, round + 1);
+                Do(
+                    which, [&] { gifts.RedeemGiftOffline(false, {}); }, round + 1);
             } else if (isOnline) {
                 Buy(run);
             }
@@ -255,10 +257,11 @@ TEST_F(ThreePhones, LoseNothingAndPayNothingTwice) {
     EXPECT_EQ(memory.seen[0], memory.seen[1]) << "in the end all phones have the same";
     EXPECT_EQ(memory.seen[1], memory.seen[2]);
     const auto count = [](const std::atomic<int>& number) { return number.load(); };
-    std::printf("%d rounds: %d starts, %d killed, %d begun anew with another save, %d questions, %d deeds, %d purchases, "
-                "%d gifts, %d backups restored, %d files damaged\n",
-                rounds, count(memory.starts), count(memory.kills), count(memory.restarts), count(memory.questions),
-                count(memory.numDeeds), count(memory.purchases), count(memory.gifts), restored, damaged);
+    std::printf(
+        "%d rounds: %d starts, %d killed, %d begun anew with another save, %d questions, %d deeds, %d purchases, "
+        "%d gifts, %d backups restored, %d files damaged\n",
+        rounds, count(memory.starts), count(memory.kills), count(memory.restarts), count(memory.questions),
+        count(memory.numDeeds), count(memory.purchases), count(memory.gifts), restored, damaged);
 }
 
 }  // namespace

@@ -95,7 +95,8 @@ TEST_F(TwoPhones, WhoPlayedOnBothWithoutANetworkChoosesMoneyAndProgressAtOnce) {
             Run run(*this, second);
             ASSERT_TRUE(run.Waits(3, [] { return VorlaSaveManager::IsInConflict(); }));
             EXPECT_EQ(run.Metres(), 1100);
-            VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
+            VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer
+                                                         : ConflictResolution::TakeLocal);
             run.Waits(2, [] { return false; });
             EXPECT_EQ(run.Metres(), takesCloud ? 110 : 1100);
             EXPECT_EQ(run.Gems(), gems + (takesCloud ? 10 : 1000));
@@ -162,7 +163,8 @@ TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
         {
             Run b(*this, "b");
             ASSERT_TRUE(VorlaSaveManager::IsInConflict());
-            VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
+            VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer
+                                                         : ConflictResolution::TakeLocal);
             b.Wait(2);
             EXPECT_EQ(b.Metres(), takesCloud ? 110 : 1100);
             EXPECT_EQ(b.Gems(), gems + (takesCloud ? 10 : 1000) + 2000);
@@ -182,8 +184,8 @@ struct Shown {
 
 TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
     constexpr int k_kills = 200;
-    auto* shown = static_cast<Shown*>(
-        mmap(nullptr, sizeof(Shown), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    auto* shown =
+        static_cast<Shown*>(mmap(nullptr, sizeof(Shown), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     *shown = {};
     for (int i = 0; i < k_kills; ++i) {
         const int which = i / 3 % 2;
@@ -325,7 +327,7 @@ TEST_F(TwoPhones, ADeletedAccountLeavesNothingButTheDevicesId) {
 TEST_F(TwoPhones, WhoBeginsAnewIsNotOverwrittenByAPhoneWithTheDeletedAccount) {
     { Run(*this, "a").Play(100); }
     for (int i = 0; i < 3; ++i) Run(*this, "b").Play(10);  // so its version is high
-    { Run(*this, "c"); }  // where nobody has played
+    { Run(*this, "c"); }                                   // where nobody has played
     {
         Run a(*this, "a");
         ICloudProfileManager::Get()->DeleteCloudAndLocalData();

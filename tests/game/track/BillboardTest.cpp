@@ -1,5 +1,4 @@
 #include "game/track/Billboards.h"
-
 #include "game/track/TrackRace.h"
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"

@@ -54,7 +54,8 @@ TEST(Generation, SameSeedSameStageAndNothingForbidden) {
     std::set<float> lengths;
     for (int seed = 1; seed <= 12; ++seed) {
         const std::string json = R"({ "levelType": "Randomised", "minChunks": 4, "maxChunks": 7,
-                                      "difficultyCurve": [[0,0],[1,8]], "randomSeed": )" + std::to_string(seed) + "}";
+                                      "difficultyCurve": [[0,0],[1,8]], "randomSeed": )" +
+                                 std::to_string(seed) + "}";
         const Sections stage(json, set);
         EXPECT_EQ(stage.Count(SectionType::FinishLine), 1);
         EXPECT_EQ(stage.Count(SectionType::Loop), 0);
@@ -76,7 +77,8 @@ TEST(Generation, SameSeedSameStageAndNothingForbidden) {
 }
 
 TEST(Track, IsntBuiltWithAHoleWhereNobodyKnowsTheObstacle) {
-    TestStage stage(R"({ "sections": [ { "hill": [[0,0],[40,0]] }, { "type": "SeeSaw" }, { "type": "FinishLine" } ] })");
+    TestStage stage(
+        R"({ "sections": [ { "hill": [[0,0],[40,0]] }, { "type": "SeeSaw" }, { "type": "FinishLine" } ] })");
     World& world = stage.GetWorld();
     ASSERT_FALSE(world.FindByTag("LevelAsset", Inactive::Include).empty());
 

@@ -5,11 +5,11 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
+#include "game/progression/money/Currency.h"
 #include "game/track/Level.h"
 #include "game/track/obstacles/CheckpointSection.h"
 #include "game/track/pickups/CoinObject.h"
 #include "game/track/pickups/FuelObject.h"
-#include "game/progression/money/Currency.h"
 
 using testing::ElementsAre;
 

@@ -49,9 +49,12 @@ protected:
     }
     // Keeps the events of one enumeration: its text, or the event's own name.
     void Hear(const EnumType& type) {
-        m_hearing.push_back(RouterSubscription(EventRouter::Global(), [this](const EnumValue& event, const Value& parameter) {
-            m_events.push_back(parameter.IsText() ? parameter.AsText() : event.type->TextOf(event.number));
-        }, type));
+        m_hearing.push_back(RouterSubscription(
+            EventRouter::Global(),
+            [this](const EnumValue& event, const Value& parameter) {
+                m_events.push_back(parameter.IsText() ? parameter.AsText() : event.type->TextOf(event.number));
+            },
+            type));
     }
 
     TestPhone m_phone;

@@ -28,7 +28,8 @@ TEST(Playground, IsFinishedByTwoTrucks) {
     const std::string stage = ReadText(AssetFolder() + "/stages/Playground.json");
     for (const char* truck : {"Micro", "Buggy"}) {
         TrackRace race(stage, truck);
-        for (double seconds = 0; seconds < 400 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step) race.DriveOn();
+        for (double seconds = 0; seconds < 400 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step)
+            race.DriveOn();
         EXPECT_TRUE(race.GetLevel().PlayerHasFinished()) << race.HowItEnded();
         EXPECT_LE(race.Deaths(), 4) << truck;
     }
@@ -41,7 +42,7 @@ TEST(Race, SoftGroundSlowsTheTruck) {
     std::map<std::string, float> metres;
     for (const char* surface : {"Tarmac", "Sand", "Ice", "Snow", "Mud"}) {
         race.Play(std::string(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "surfaceType": ")") + surface +
-                          R"(", "mudDrag": 6, "snowDrag": 8 }, { "type": "FinishLine" } ] })");
+                  R"(", "mudDrag": 6, "snowDrag": 8 }, { "type": "FinishLine" } ] })");
         while (race.X() < 80) race.Step(true, false);
         for (int i = 0; i < 100; ++i) race.Step(false, false);
         metres[surface] = race.X() - 80;
@@ -52,7 +53,9 @@ TEST(Race, SoftGroundSlowsTheTruck) {
 }
 
 TEST(Race, WhoeverBacksUpOnALiftKeepsHisMascot) {
-    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[40,0,0]] }, { "type": "SeeSawSmash" }, { "type": "FinishLine" } ] })", "Skidoo");
+    TrackRace race(
+        R"({ "sections": [ { "hill": [[0,0,0],[40,0,0]] }, { "type": "SeeSawSmash" }, { "type": "FinishLine" } ] })",
+        "Skidoo");
     while (race.X() < 44) race.Step(true, false);
     for (int i = 0; i < 200; ++i) race.Step(true, false);  // against the gate
     for (int i = 0; i < 150; ++i) race.Step(false, true);
@@ -60,8 +63,10 @@ TEST(Race, WhoeverBacksUpOnALiftKeepsHisMascot) {
 }
 
 TEST(Race, PropsFarAheadStayWhileThePlayerWaits) {
-    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[100,0,0]] }, { "hill": [[0,0,0],[100,0,0]] }, { "hill": [[0,0,0],[100,0,0]] },
-                                      { "hill": [[0,0,0],[100,0,0]], "props": [["Crate",50,0.01]] }, { "type": "FinishLine" } ] })", "Micro");
+    TrackRace race(
+        R"({ "sections": [ { "hill": [[0,0,0],[100,0,0]] }, { "hill": [[0,0,0],[100,0,0]] }, { "hill": [[0,0,0],[100,0,0]] },
+                                      { "hill": [[0,0,0],[100,0,0]], "props": [["Crate",50,0.01]] }, { "type": "FinishLine" } ] })",
+        "Micro");
     race.GetLevel().Reset(false);
     for (int i = 0; i < 100; ++i) race.Step(false, false);
     const PropObject& crate = *race.GetLevel().m_levelSections[3].m_props[0].m_propInstancePlayer;
@@ -70,7 +75,8 @@ TEST(Race, PropsFarAheadStayWhileThePlayerWaits) {
 
 TEST(Race, StartsWithAPushFromTheLauncher) {
     TrackRace race(R"({ "useLauncher": true, "launcherForce": 20, "sections": [
-                        { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })", "Micro");
+                        { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })",
+                   "Micro");
     for (const char* run : {"first", "second"}) {
         EXPECT_NEAR(race.X(), -5, 0.1) << run;
         race.GetLevel().StartRace();
@@ -84,7 +90,8 @@ TEST(Race, StartsWithAPushFromTheLauncher) {
 TEST(Race, WaterCarriesABoatAndNoTruck) {
     for (const char* truck : {"Boat", "Micro"}) {
         TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[30,0,0],[45,-5,0],[75,-5,0],[90,0,0],[110,0,0]],
-                                            "waterPool": true, "waterPoolHeight": -1 }, { "type": "FinishLine" } ] })", truck);
+                                            "waterPool": true, "waterPoolHeight": -1 }, { "type": "FinishLine" } ] })",
+                       truck);
         for (const char* run : {"first", "second"}) {
             float lowest = 0;
             for (int i = 0; i < 1000 && race.X() < 95; ++i) {
@@ -99,9 +106,11 @@ TEST(Race, WaterCarriesABoatAndNoTruck) {
 }
 
 TEST(Race, BoostersPushEveryTruck) {
-    for (const char* truck : {"Micro", "Buggy", "Monster", "QuadBike", "Tank", "Amphibian", "Skidoo", "Supercar", "Boat", "OpenClassic"}) {
+    for (const char* truck :
+         {"Micro", "Buggy", "Monster", "QuadBike", "Tank", "Amphibian", "Skidoo", "Supercar", "Boat", "OpenClassic"}) {
         TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[30,0,0]] }, { "type": "Booster", "boostForce": 47 },
-                                          { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })", truck);
+                                          { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })",
+                       truck);
         const auto speedAt = [&](float x) {
             for (int i = 0; i < 1000 && race.X() < x; ++i) race.Step(true, false);
             return race.Truck().RigidBodyNear()->Velocity().x;
@@ -115,12 +124,13 @@ TEST(Race, BoostersPushEveryTruck) {
 TEST(Race, WreckingBallsLetEverySteadySpeedPass) {
     for (const char* truck : {"Micro", "Tank", "Supercar"}) {
         TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[150,0,0]] }, { "type": "WreckingBall" },
-                                          { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })", truck);
+                                          { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })",
+                       truck);
         for (const float speed : {7.0f, 10.0f, 14.0f, 20.0f}) {
             race.GetLevel().Reset(false);
             for (int i = 0; i < 3000 && race.X() < 175 && !race.GetLevel().PlayerIsDead(); ++i) {
                 const float now = race.Truck().RigidBodyNear()->Velocity().x;
-                race.Step(now < speed, now > speed + 0.5f);
+                race.Step(now<speed, now> speed + 0.5f);
             }
             EXPECT_GE(race.X(), 175) << truck << " at " << speed << " m/s";
         }
@@ -130,13 +140,16 @@ TEST(Race, WreckingBallsLetEverySteadySpeedPass) {
 // There are twenty at a time.
 TEST(Race, CoinsThatWereMissedDontHideThoseToCome) {
     TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[60,0,0]], "coins": [[10,9,1,22,2]] },
-                                      { "hill": [[0,0,0],[80,0,0]], "coins": [[25,1.2,1,10,4]] }, { "type": "FinishLine" } ] })", "Micro");
+                                      { "hill": [[0,0,0],[80,0,0]], "coins": [[25,1.2,1,10,4]] }, { "type": "FinishLine" } ] })",
+                   "Micro");
     while (race.X() < 130) race.Step(true, false);
     EXPECT_EQ(race.GetLevel().NormalCurrencyCollected(), 50);
 }
 
 TEST(Race, ABoulderGoesOnRollingBehindTheTruck) {
-    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props": [["Boulder",8,0.01]] }, { "type": "FinishLine" } ] })", "Micro");
+    TrackRace race(
+        R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props": [["Boulder",8,0.01]] }, { "type": "FinishLine" } ] })",
+        "Micro");
     Body& boulder = *race.GetLevel().m_levelSections[0].m_props[0].m_propInstancePlayer->m_master->Find<Body>();
     race.Truck().ResetPosition(false, {25, race.Truck().m_spawnHeight}, 0, {10, 0}, 0);
     for (int i = 0; i < 50; ++i) race.Step(true, false);
@@ -149,7 +162,9 @@ TEST(Race, ABoulderGoesOnRollingBehindTheTruck) {
 // The scales in trucks.json grow with the masses.
 TEST(Race, AWhirlwindLiftsEveryTruckAFewMetres) {
     for (const char* truck : {"Micro", "QuadBike", "Tank", "Skidoo", "Monster"}) {
-        TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props": [["Tornado",60,0,0,{"windForce":8}]] }, { "type": "FinishLine" } ] })", truck);
+        TrackRace race(
+            R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props": [["Tornado",60,0,0,{"windForce":8}]] }, { "type": "FinishLine" } ] })",
+            truck);
         float highest = 0;
         for (int i = 0; i < 600; ++i) {
             race.Step(race.Truck().RigidBodyNear()->Velocity().x < 10, false);
@@ -160,7 +175,9 @@ TEST(Race, AWhirlwindLiftsEveryTruckAFewMetres) {
 }
 
 TEST(Race, OnlyAFasterFinishBeatsAGhost) {
-    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[33.3,0,0]] }, { "hill": [[0,0,0],[26.7,0,0]] }, { "type": "FinishLine" } ] })", "Micro");
+    TrackRace race(
+        R"({ "sections": [ { "hill": [[0,0,0],[33.3,0,0]] }, { "hill": [[0,0,0],[26.7,0,0]] }, { "type": "FinishLine" } ] })",
+        "Micro");
     Level& level = race.GetLevel();
     EXPECT_EQ(level.GetLevelDistance(), 60);
     const auto ghost = std::make_shared<ReplayDescription>(*LoadResource<ReplayDescription>("GhostTropical01_1"));
@@ -182,7 +199,8 @@ TEST(Race, RunsFromTheFirstPressToTheResults) {
     const auto hear = [&](const EnumValue& event, const Value& parameter) {
         heard.push_back(event.type->TextOf(event.number) + " " + parameter.AsText());
     };
-    const RouterSubscription onGame(EventRouter::Global(), hear, {GameEventCode::Checkpoint_Reached, GameEventCode::Level_Finished});
+    const RouterSubscription onGame(EventRouter::Global(), hear,
+                                    {GameEventCode::Checkpoint_Reached, GameEventCode::Level_Finished});
     const RouterSubscription onScreen(EventRouter::Global(), hear, {VorlaUIEventCode::GoToScreen});
     Level& level = race.GetLevel();
     EXPECT_FALSE(level.HasRaceStarted());
@@ -249,7 +267,8 @@ TEST(Race, IsShownAgainOnThePlayersOwnTruck) {
 }
 
 TEST(Race, SomeStagesHaveALightOfTheirOwn) {
-    for (const auto& [stage, light] : {std::pair("TropicalNight22", "TropicalNight22Lighting"), std::pair("Tropical03", "TropicalSunsetLighting")}) {
+    for (const auto& [stage, light] :
+         {std::pair("TropicalNight22", "TropicalNight22Lighting"), std::pair("Tropical03", "TropicalSunsetLighting")}) {
         TestRace race(stage, "Micro");
         EXPECT_TRUE(race.GetWorld().FindObject(light)) << stage;
     }
@@ -285,9 +304,11 @@ TEST(Race, AHullIsLiftedWhereItReachesIntoTheWater) {
 TEST(Race, TheFifthObstacleOfAKindIsAsGoodAsTheFirst) {
     std::string sections;
     for (int i = 0; i < 5; ++i) {
-        sections += R"({ "hill": [[0,0,0],[40,0,0]] }, { "type": "Checkpoint" }, { "type": "Ravine", "ravineWidth": 12.2, "bridgeType": "Taut" },)";
+        sections +=
+            R"({ "hill": [[0,0,0],[40,0,0]] }, { "type": "Checkpoint" }, { "type": "Ravine", "ravineWidth": 12.2, "bridgeType": "Taut" },)";
     }
-    TrackRace race(R"({ "sections": [)" + sections + R"({ "hill": [[0,0,0],[30,0,0]] }, { "type": "FinishLine" } ] })", "Micro");
+    TrackRace race(R"({ "sections": [)" + sections + R"({ "hill": [[0,0,0],[30,0,0]] }, { "type": "FinishLine" } ] })",
+                   "Micro");
     int checkpoints = 0;
     const RouterSubscription onCheckpoint(EventRouter::Global(), [&](const EnumValue&, const Value&) { ++checkpoints; },
                                           {GameEventCode::Checkpoint_Reached});
@@ -307,10 +328,12 @@ TEST(Race, SavesAgainWhenItsStageIsLeftInTheMiddle) {
 
 TEST(RandomStages, AreFinished) {
     for (const int seed : {1, 4, 6}) {
-        TrackRace race(R"({ "levelType": "Randomised", "minChunks": 6, "maxChunks": 8, "difficultyCurve": [[0,0],[1,8]], "randomSeed": )" +
-                           std::to_string(seed) + "}",
-                       "Buggy");
-        for (double seconds = 0; seconds < 200 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step) race.DriveOn();
+        TrackRace race(
+            R"({ "levelType": "Randomised", "minChunks": 6, "maxChunks": 8, "difficultyCurve": [[0,0],[1,8]], "randomSeed": )" +
+                std::to_string(seed) + "}",
+            "Buggy");
+        for (double seconds = 0; seconds < 200 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step)
+            race.DriveOn();
         EXPECT_TRUE(race.GetLevel().PlayerHasFinished()) << "seed " << seed << ", " << race.HowItEnded();
         EXPECT_LE(race.Deaths(), 2) << "seed " << seed;
     }

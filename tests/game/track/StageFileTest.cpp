@@ -1,10 +1,9 @@
-#include "game/track/StageFile.h"
-
 #include <gtest/gtest.h>
 
 #include "engine/base/Json.h"
 #include "engine/scene/World.h"
 #include "game/track/LevelChunk.h"
+#include "game/track/StageFile.h"
 
 TEST(StageFile, ReadsShortAndExactForms) {
     World world;
@@ -38,7 +37,8 @@ TEST(StageFile, ReadsShortAndExactForms) {
 TEST(StageFile, ReadsWhatWasWritten) {
     World world;
     const std::unique_ptr<Object> stage = ParseStage(R"({ "noiseAmplitude": 0.5, "sections": [
-        { "hill": [[0,0],[30,4],[60,0]], "coins": [[9,1,2]] }, { "type": "Loop", "loopType": "Double" } ] })", "A.json");
+        { "hill": [[0,0],[30,4],[60,0]], "coins": [[9,1,2]] }, { "type": "Loop", "loopType": "Double" } ] })",
+                                                     "A.json");
     const std::string written = ToJson(ToValue(*stage->Find<Level>()));
     const std::unique_ptr<Object> again = ParseStage(written, "B.json");
     EXPECT_EQ(ToJson(ToValue(*again->Find<Level>())), written);
@@ -66,7 +66,8 @@ INSTANTIATE_TEST_SUITE_P(
     Files, BrokenStages,
     testing::Values(
         BrokenStage{"UnknownStageKey", R"({"sectons": []})", "Broken.json:1: sectons"},
-        BrokenStage{"UnknownSectionKey", "{\"sections\": [{\"hill\": [[0,0],[9,0]]},\n {\"type\": \"Ravine\", \"width\": 3}]}",
+        BrokenStage{"UnknownSectionKey",
+                    "{\"sections\": [{\"hill\": [[0,0],[9,0]]},\n {\"type\": \"Ravine\", \"width\": 3}]}",
                     "Broken.json:2: sections[1].width"},
         BrokenStage{"UnknownName", R"({"sections": [{"type": "Trench"}]})", "sections[0].type"},
         BrokenStage{"EmptyHill", R"({"sections": [{"hill": []}]})", "sections[0].hill"},

@@ -43,8 +43,10 @@ TEST_F(Stunts, TheWorldSoundsDullWhileTheTruckFlies) {
     for (const bool crashes : {false, true}) {
         Fly(1.3, 0);
         EXPECT_EQ(mixer.Snapshot(), AudioSnapshot::AirTime);
-        if (crashes) Truck().ForceAntennaBreak(0);
-        else PutTruckAt(10);
+        if (crashes)
+            Truck().ForceAntennaBreak(0);
+        else
+            PutTruckAt(10);
         Wait(0.1);
         EXPECT_EQ(mixer.Snapshot(), AudioSnapshot::InGame) << (crashes ? "crashed" : "landed");
     }

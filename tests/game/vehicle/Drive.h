@@ -28,7 +28,8 @@ public:
         MakeGround(std::move(ground), friction);
         const Object* stored = FindTemplate(truck + "Truck");
         if (!stored) throw std::runtime_error("no template for " + truck);
-        m_truck = Clone(*stored, {.position = Vec3(0, stored->Find<TruckController>()->m_spawnHeight, -3.9f)}).Find<TruckController>();
+        m_truck = Clone(*stored, {.position = Vec3(0, stored->Find<TruckController>()->m_spawnHeight, -3.9f)})
+                      .Find<TruckController>();
     }
 
     TruckController& Truck() { return *m_truck; }

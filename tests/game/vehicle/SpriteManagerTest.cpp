@@ -1,10 +1,9 @@
-#include "game/vehicle/SpriteManager.h"
-
 #include <gtest/gtest.h>
 
 #include "engine/render/Sprite.h"
 #include "engine/render/Texture.h"
 #include "engine/scene/World.h"
+#include "game/vehicle/SpriteManager.h"
 #include "platform/TestPhone.h"
 
 TEST(SpriteManager, PicturesInTheDataFolderWin) {

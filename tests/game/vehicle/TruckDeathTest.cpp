@@ -39,10 +39,15 @@ protected:
         m_truck = m_player->LoadedTruck()->TruckController();
         m_truck->ResetPosition(false, {0, m_truck->m_spawnHeight}, 0, {0, 0}, 0);
         Step(0.5);
-        for (const EnumType* type : {&EnumTypeOf(GameEventCode{}), &EnumTypeOf(VorlaUIEventCode{}), &EnumTypeOf(FeedbackEventCode{})}) {
-            m_hearing.push_back(RouterSubscription(EventRouter::Global(), [this](const EnumValue& event, const Value& parameter) {
-                m_heard.push_back(event.type->TextOf(event.number) + (parameter.Enumeration() ? " " + parameter.AsText() : ""));
-            }, *type));
+        for (const EnumType* type :
+             {&EnumTypeOf(GameEventCode{}), &EnumTypeOf(VorlaUIEventCode{}), &EnumTypeOf(FeedbackEventCode{})}) {
+            m_hearing.push_back(RouterSubscription(
+                EventRouter::Global(),
+                [this](const EnumValue& event, const Value& parameter) {
+                    m_heard.push_back(event.type->TextOf(event.number) +
+                                      (parameter.Enumeration() ? " " + parameter.AsText() : ""));
+                },
+                *type));
         }
     }
     void Step(double seconds) {
@@ -100,7 +105,8 @@ TEST_P(Death, ThrowsTheDriverAndLeadsToTheResults) {
     Step(0.12);
     EXPECT_EQ(m_heard.back(), "GoToScreen ResultsSP2");
     EXPECT_GT(DriversWay(), 1.5f);
-    const Object *bonnet = m_truck->GetObject().FindInTree("Debris/Bonnet"), *fire = m_truck->m_artShell->FindChild("WreckFire");
+    const Object *bonnet = m_truck->GetObject().FindInTree("Debris/Bonnet"),
+                 *fire = m_truck->m_artShell->FindChild("WreckFire");
     EXPECT_EQ(bonnet->IsActive(), c.explodes);
     EXPECT_EQ(fire->IsActive(), c.explodes);
 
@@ -110,12 +116,12 @@ TEST_P(Death, ThrowsTheDriverAndLeadsToTheResults) {
     EXPECT_FALSE(bonnet->IsActive() || fire->IsActive());
 }
 
-INSTANTIATE_TEST_SUITE_P(By, Death, testing::Values(
-    DeathCase{"Mascot",    Player::CauseOfDeath::Mascot,   true,  1.5},
-    DeathCase{"EmptyTank", Player::CauseOfDeath::NoFuel,   true,  0.3},
-    DeathCase{"Explosion", Player::CauseOfDeath::Exploded, true,  0.3},
-    DeathCase{"Ravine",    Player::CauseOfDeath::Fell,     false, 0.3}),
-    [](const auto& row) { return std::string(row.param.name); });
+INSTANTIATE_TEST_SUITE_P(By, Death,
+                         testing::Values(DeathCase{"Mascot", Player::CauseOfDeath::Mascot, true, 1.5},
+                                         DeathCase{"EmptyTank", Player::CauseOfDeath::NoFuel, true, 0.3},
+                                         DeathCase{"Explosion", Player::CauseOfDeath::Exploded, true, 0.3},
+                                         DeathCase{"Ravine", Player::CauseOfDeath::Fell, false, 0.3}),
+                         [](const auto& row) { return std::string(row.param.name); });
 
 TEST_F(PlayersTruck, OnItsBackLosesTheMascotHalfASecondAfterItTouches) {
     m_truck->ResetPosition(false, {0, 1.5f}, 180, {0, 0}, 0);

@@ -7,6 +7,7 @@
 #include "engine/render/Sprite.h"
 #include "engine/scene/Template.h"
 #include "game/progression/SetLibrary.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/Truck.h"
@@ -15,7 +16,6 @@
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
-#include "game/progression/money/Currency.h"
 
 namespace {
 
@@ -37,7 +37,9 @@ protected:
     static void Levels(Truck& truck, int prestige, std::vector<int32_t> levels) {
         truck.SetSelectedPrestigeLevel(prestige);
         TruckSaveData& save = *truck.Save();
-        (prestige == 0 ? save.m_upgradeLevels : prestige == 1 ? save.m_gtUpgradeLevels : save.m_sxUpgradeLevels) = std::move(levels);
+        (prestige == 0   ? save.m_upgradeLevels
+         : prestige == 1 ? save.m_gtUpgradeLevels
+                         : save.m_sxUpgradeLevels) = std::move(levels);
     }
 
     TestPhone m_phone;
@@ -106,7 +108,8 @@ TEST_F(Trucks, DriveWithOneRowOfEachPart) {
 }
 
 TEST_F(Trucks, UseNumbersFromAfarOnlyIfTheyCanDriveWithThem) {
-    m_phone.Write("phone/remote-active.json", R"({"Micro.TopSpeed": "1e30", "Micro.WheelMass": "1e9", "Micro.ComY": "-400",
+    m_phone.Write("phone/remote-active.json",
+                  R"({"Micro.TopSpeed": "1e30", "Micro.WheelMass": "1e9", "Micro.ComY": "-400",
         "Micro.MaxTorque": "nan", "Micro.ThrottleTime": "0", "Micro.MidAirTorque": "8"})");
     m_world.Service<Phone>();
     Truck& micro = Get("Micro");
@@ -165,7 +168,8 @@ TEST_F(Trucks, StandInTheCarouselOncePerPrestige) {
         Truck* truck;
         int prestige;
     };
-    for (const Place& place : {Place{0, &micro, 0}, {1, &micro, 1}, {2, &monster, 0}, {3, nullptr, 0}, {-1, &micro, 0}}) {
+    for (const Place& place :
+         {Place{0, &micro, 0}, {1, &micro, 1}, {2, &monster, 0}, {3, nullptr, 0}, {-1, &micro, 0}}) {
         int prestige = -1;
         EXPECT_EQ(m_library->GetAvailableTruckByIndex(place.index, prestige), place.truck) << place.index;
         EXPECT_EQ(prestige, place.prestige) << place.index;

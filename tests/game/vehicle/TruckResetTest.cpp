@@ -45,12 +45,13 @@ TEST_P(TruckReset, MakesItAsGoodAsNew) {
     EXPECT_EQ(DriveAway(used), asNew);
 }
 
-INSTANTIATE_TEST_SUITE_P(After, TruckReset, testing::Values(
-    EndCase{"ADrive", [](TruckController&) {}},
-    EndCase{"LosingItsMascot", [](TruckController& truck) { truck.ForceAntennaBreak(0); }},
-    EndCase{"AnEmptyTank", [](TruckController& truck) { truck.TriggerOutOfFuelDeath(); }},
-    EndCase{"ABrokenAxle", [](TruckController& truck) { truck.BreakAxle(0); }},
-    EndCase{"ABoost", [](TruckController& truck) { truck.Boost(); }}),
+INSTANTIATE_TEST_SUITE_P(
+    After, TruckReset,
+    testing::Values(EndCase{"ADrive", [](TruckController&) {}},
+                    EndCase{"LosingItsMascot", [](TruckController& truck) { truck.ForceAntennaBreak(0); }},
+                    EndCase{"AnEmptyTank", [](TruckController& truck) { truck.TriggerOutOfFuelDeath(); }},
+                    EndCase{"ABrokenAxle", [](TruckController& truck) { truck.BreakAxle(0); }},
+                    EndCase{"ABoost", [](TruckController& truck) { truck.Boost(); }}),
     [](const auto& row) { return row.param.name; });
 
 }  // namespace

@@ -1,9 +1,8 @@
-#include "platform/ads/VorlaAds.h"
-
 #include <gmock/gmock.h>
 
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
+#include "platform/ads/VorlaAds.h"
 #include "platform/core/VorlaCore.h"
 
 using testing::ElementsAre;

@@ -11,8 +11,8 @@
 #include "ui/framework/ScreenNames.h"
 
 using testing::Contains;
-using testing::ElementsAre;
 using testing::Each;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -40,7 +40,8 @@ struct AgeVerification : testing::Test {
     World world;
     Child child;
     std::vector<HttpRequest> requests;
-    std::map<std::string, Http::Answer> answers{{"/oauth/token", {200, R"({"access_token": "secret-1"})"}}};  // by the path's end
+    std::map<std::string, Http::Answer> answers{
+        {"/oauth/token", {200, R"({"access_token": "secret-1"})"}}};  // by the path's end
     std::vector<KwsState> states;
 
     AgeVerification() {
@@ -77,17 +78,17 @@ TEST_F(AgeVerification, AnswersOfTheServiceDecide) {
         bool isKept;  // the child's id
         bool isPermitted = false;
     };
-    for (const Case& c : {Case{"Yes", 200, R"({"zoderaz2udirod": true})", false, false, {"granted"}, true},
-                          Case{"YesAtTheStart", 200, R"({"zoderaz2udirod": true})", true, false, {"granted"}, true},
-                          Case{"TheSameYesAgain", 200, R"({"zoderaz2udirod": true})", false, false, {"drives"}, true, true},
-                          Case{"TakenBack", 200, "{}", false, false, {"required"}, true, true},
-                          Case{"BrokenAfterAYes", 500, "", false, false, {"drives"}, true, true},
-                          Case{"No", 200, R"({"zoderaz2udirod": false})", false, false, {"required"}, true},
-                          Case{"NoAtTheStart", 200, R"({"zoderaz2udirod": false})", true, false, {}, true},
-                          Case{"NoButOpenToAll", 200, R"({"zoderaz2udirod": false})", false, true, {"drives"}, true},
-                          Case{"Forgotten", 404, "", false, false, {"required"}, false},
-                          Case{"Broken", 500, "", false, false, {}, true},
-                          Case{"NoJson", 200, "<html>", false, false, {}, true}}) {
+    for (const Case& c :
+         {Case{"Yes", 200, R"({"zoderaz2udirod": true})", false, false, {"granted"}, true},
+          Case{"YesAtTheStart", 200, R"({"zoderaz2udirod": true})", true, false, {"granted"}, true},
+          Case{"TheSameYesAgain", 200, R"({"zoderaz2udirod": true})", false, false, {"drives"}, true, true},
+          Case{"TakenBack", 200, "{}", false, false, {"required"}, true, true},
+          Case{"BrokenAfterAYes", 500, "", false, false, {"drives"}, true, true},
+          Case{"No", 200, R"({"zoderaz2udirod": false})", false, false, {"required"}, true},
+          Case{"NoAtTheStart", 200, R"({"zoderaz2udirod": false})", true, false, {}, true},
+          Case{"NoButOpenToAll", 200, R"({"zoderaz2udirod": false})", false, true, {"drives"}, true},
+          Case{"Forgotten", 404, "", false, false, {"required"}, false},
+          Case{"Broken", 500, "", false, false, {}, true}, Case{"NoJson", 200, "<html>", false, false, {}, true}}) {
         child = Child();
         child.id = "7/../8";
         child.isFree = c.isFree;
@@ -151,7 +152,8 @@ TEST_F(AgeVerification, AParentIsWrittenToAndStaysUnknownToTheLog) {
 
     const auto log = phone.Logged();
     EXPECT_THAT(log, Contains(HasSubstr("a***@example.com")));
-    for (const char* secret : {"anna@", "bert@", "secret-1", "client_secret"}) EXPECT_THAT(log, Each(Not(HasSubstr(secret))));
+    for (const char* secret : {"anna@", "bert@", "secret-1", "client_secret"})
+        EXPECT_THAT(log, Each(Not(HasSubstr(secret))));
 }
 
 }  // namespace

@@ -30,7 +30,8 @@ struct Heard {
     std::string path, head, body;
     std::string Header(const std::string& name) const {
         const size_t at = head.find("\r\n" + name + ": ");
-        return at == head.npos ? "" : head.substr(at + name.size() + 4, head.find("\r\n", at + 2) - at - name.size() - 4);
+        return at == head.npos ? ""
+                               : head.substr(at + name.size() + 4, head.find("\r\n", at + 2) - at - name.size() - 4);
     }
 };
 
@@ -101,7 +102,8 @@ std::string Reply(int status, const std::string& body, const std::string& type =
 }
 
 std::string Token(const std::string& user, const std::string& secret = "secretSignature") {
-    std::string claims = ToBase64(R"({"userId":")" + user + R"(","tokenType":"associate","socialTypes":["googleplay"]})");
+    std::string claims =
+        ToBase64(R"({"userId":")" + user + R"(","tokenType":"associate","socialTypes":["googleplay"]})");
     while (claims.ends_with('=')) claims.pop_back();
     return "head." + claims + "." + secret;
 }
@@ -206,9 +208,9 @@ struct Meaning {
 };
 const std::vector<Meaning> k_meanings{
     {Then::Done, {200}},
-    {Then::Fail, {101, 201, 202, 203, 204, 205, 206, 207, 208, 226, 300, 301, 302, 303, 304, 305, 306, 307, 308, 400,
-                  401, 402, 403, 404, 405, 406, 407, 409, 410, 411, 412, 413, 414, 415, 416, 417, 418, 421, 422, 423,
-                  424, 425, 428, 431, 499}},
+    {Then::Fail,
+     {101, 201, 202, 203, 204, 205, 206, 207, 208, 226, 300, 301, 302, 303, 304, 305, 306, 307, 308, 400, 401, 402, 403,
+      404, 405, 406, 407, 409, 410, 411, 412, 413, 414, 415, 416, 417, 418, 421, 422, 423, 424, 425, 428, 431, 499}},
     {Then::Repeat, {100, 102, 103, 408, 504}},  // the first three only announce an answer, which then doesn't come
     {Then::Anew, {429, 500, 501, 502, 503, 505, 506, 507, 508, 510, 511, 599}},
     {Then::Stop, {426, 451}}};
@@ -221,10 +223,17 @@ TEST_F(GameServer, EveryStatusMeansTheSameToEachKindOfCall) {
     const auto fail = [&](int status, const std::string& text) { result += std::to_string(status) + " " + text; };
     const auto done = [&](const Value&) { result += "done"; };
     const std::vector<std::function<void()>> kinds{
-        [&] { VorlaBackend::Execute("api/x", ValueMap{{"a", 1}}, done, fail, 1); },
+        [&] {
+            VorlaBackend::Execute("api/x", ValueMap{{"a", 1}}, done, fail, 1);
+        },
         [&] { VorlaBackend::Execute("api/x", {}, done, fail, 1); },
-        [&] { VorlaBackend::Execute("api/x", ValueMap{{"a", 1}}, "ghost", done, fail, 1); },
-        [&] { VorlaBackend::Execute("api/x", [&](const std::string&) { result += "done"; }, fail, 1); }};
+        [&] {
+            VorlaBackend::Execute("api/x", ValueMap{{"a", 1}}, "ghost", done, fail, 1);
+        },
+        [&] {
+            VorlaBackend::Execute(
+                "api/x", [&](const std::string&) { result += "done"; }, fail, 1);
+        }};
     const std::string fine = Reply(200, "{}", "application/octet-stream");
     for (const auto& [then, statuses] : k_meanings) {
         for (const int status : statuses) {
@@ -250,7 +259,8 @@ TEST_F(GameServer, EveryStatusMeansTheSameToEachKindOfCall) {
                     EXPECT_THAT(result, StartsWith(std::to_string(told) + " "));
                 }
                 if (!isAgain || !mayGoAgain) continue;
-                const std::string first = sent[before].Header("Vorla-Nonce"), second = sent[before + 1].Header("Vorla-Nonce");
+                const std::string first = sent[before].Header("Vorla-Nonce"),
+                                  second = sent[before + 1].Header("Vorla-Nonce");
                 EXPECT_EQ(first == second, then == Then::Repeat);
             }
         }
@@ -258,8 +268,9 @@ TEST_F(GameServer, EveryStatusMeansTheSameToEachKindOfCall) {
 }
 
 TEST_F(GameServer, WhateverAStepOfTheLogInIsAnsweredItGoesOn) {
-    const std::vector<std::pair<std::string, std::string>> steps{
-        {"reg/factory", "registrationToken"}, {"api/game/register", "loginToken"}, {"api/game/login_v2", "accessToken"}};
+    const std::vector<std::pair<std::string, std::string>> steps{{"reg/factory", "registrationToken"},
+                                                                 {"api/game/register", "loginToken"},
+                                                                 {"api/game/login_v2", "accessToken"}};
     for (const auto& [then, statuses] : k_meanings) {
         for (const int status : statuses) {
             for (size_t i = 0; i < steps.size(); ++i) {
@@ -365,7 +376,8 @@ TEST_F(GameServer, SilenceAndLostNetworksAreWaitedOut) {
     ASSERT_TRUE(LogsIn());
     world->Service<Device>().SetReachability(Reachability::None);
     std::string result;
-    VorlaBackend::Execute("api/x", ValueMap(), [&](const Value&) { result = "ok"; }, {}, 1);
+    VorlaBackend::Execute(
+        "api/x", ValueMap(), [&](const Value&) { result = "ok"; }, {}, 1);
     Waits(10, [] { return false; });
     EXPECT_TRUE(server.Requests("api/x").empty());
     EXPECT_FALSE(VorlaBackend::IsConnected());
@@ -403,7 +415,8 @@ TEST_F(GameServer, TokensAppearInNoLog) {
     ASSERT_TRUE(LogsIn());
     VorlaBackend::AssociateFacebook("secretOfFacebook", true);
     Waits(5, [] { return false; });
-    answers["api/x"] = {Reply(500, "the token " + Token("ada") + " is odd"), Reply(400, R"({"accessToken":"secretCut)")};
+    answers["api/x"] = {Reply(500, "the token " + Token("ada") + " is odd"),
+                        Reply(400, R"({"accessToken":"secretCut)")};
     EXPECT_THAT(Call("api/x"), Not(HasSubstr(Token("ada"))));  // callers write it into the log
     for (const auto& lines : {told, phone.Logged()}) {
         for (const std::string& line : lines) EXPECT_THAT(line, Not(HasSubstr("secret")));

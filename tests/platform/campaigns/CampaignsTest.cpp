@@ -25,8 +25,12 @@ class CampaignsTest : public testing::Test {
 protected:
     CampaignsTest() {
         // The game's own ones are out of the way.
-        Name({{"QNCampaignWelcome", "None"}, {"QNCampaignCardRoad", "None"}, {"QNCampaignLooks", "None"},
-              {"QNCampaignSnowWeek", "None"}, {"QNCampaignGhosts", "None"}, {"QNCampaignParents", "None"},
+        Name({{"QNCampaignWelcome", "None"},
+              {"QNCampaignCardRoad", "None"},
+              {"QNCampaignLooks", "None"},
+              {"QNCampaignSnowWeek", "None"},
+              {"QNCampaignGhosts", "None"},
+              {"QNCampaignParents", "None"},
               {"QNCampaignBirthday", "None"}});
     }
 
@@ -162,8 +166,8 @@ TEST_F(CampaignsTest, WhatComesBackNextYearIsNewAgain) {
 
 TEST_F(CampaignsTest, OneWrongRecordSpoilsOnlyItself) {
     Name({{"QNCampaignA", "a"}, {"QNCampaignB", "b"}, {"QNCampaignC", "c"}});
-    Serve({Message("a", 1, {{"durationHours", "soon"}}), Message("b", 1, {{"thumbnailUrl", Value()}, {"durationHours", Value()}}),
-           Value(), Message("c")});
+    Serve({Message("a", 1, {{"durationHours", "soon"}}),
+           Message("b", 1, {{"thumbnailUrl", Value()}, {"durationHours", Value()}}), Value(), Message("c")});
     Run run;
     ASSERT_TRUE(run.NextRound());
     EXPECT_THAT(run.Ids(), ElementsAre("b", "c"));
@@ -228,7 +232,8 @@ TEST_F(CampaignsTest, PasswordsTravelOnlyWhereNobodyReadsAlong) {
     http.NameServer("phone", [] { return "http://127.0.0.1:1"; });
     for (const char* url : {"https://news.example", "http://phone/x", "http://127.0.0.1:80/x", "http://localhost:1114"})
         EXPECT_TRUE(http.IsPrivate(url)) << url;
-    for (const char* url : {"http://news.example/x", "http://phone.example/", "http://localhost@evil.example/", "ftp://x"})
+    for (const char* url :
+         {"http://news.example/x", "http://phone.example/", "http://localhost@evil.example/", "ftp://x"})
         EXPECT_FALSE(http.IsPrivate(url)) << url;
     EXPECT_THROW(rest::CheckCredentials("http://news.example/x", "user:secret"), std::runtime_error);
     EXPECT_THROW(rest::CheckCredentials("https://news.example/x", "user:"), std::runtime_error);
@@ -246,8 +251,8 @@ protected:
 };
 
 TEST_F(CampaignTest, SpeaksThePlayersLanguageOrEnglish) {
-    const ValueMap texts{{"titleen", "Hello"}, {"titlede", "Hallo"}, {"titlefr", ""},          {"en", "Words"},
-                         {"buttonen", "Go"},   {"buttonde", "Los"}, {"readmoredelink", "here"}};
+    const ValueMap texts{{"titleen", "Hello"}, {"titlede", "Hallo"}, {"titlefr", ""},           {"en", "Words"},
+                         {"buttonen", "Go"},   {"buttonde", "Los"},  {"readmoredelink", "here"}};
     Campaign& campaign = Make({{"ctaType", "External"}, {"messageLocales", texts}});
     ASSERT_TRUE(Language::SwitchLanguage(LanguageCode::DE));
     EXPECT_EQ(campaign.GetTitle() + campaign.GetButtonText(), "HalloLos");
@@ -279,16 +284,16 @@ TEST_P(CampaignTarget, OpensOnlyPages) {
     EXPECT_EQ(bridge->m_asked.empty() ? "" : bridge->m_asked.front(), opened);
 }
 
-INSTANTIATE_TEST_SUITE_P(Campaign, CampaignTarget,
-                         testing::Values(TargetCase{"External", "https://a.example", "open https://a.example"},
-                                         TargetCase{"External", " HTTPS://a.example\n", "open HTTPS://a.example"},
-                                         TargetCase{"External", "mailto:a@b.example?subject=Hi&attach=/etc/passwd&body=you",
-                                                    "open mailto:a@b.example?subject=Hi&body=you"},
-                                         TargetCase{"External", "file:///etc/passwd", ""},
-                                         TargetCase{"External", "; rm -rf /", ""}, TargetCase{"External", "", ""},
-                                         TargetCase{"Platform", "", "open market://game"},
-                                         TargetCase{"Deeplink", "", ""}, TargetCase{"external", "https://a.example", ""},
-                                         TargetCase{"None", "https://a.example", ""}));
+INSTANTIATE_TEST_SUITE_P(
+    Campaign, CampaignTarget,
+    testing::Values(TargetCase{"External", "https://a.example", "open https://a.example"},
+                    TargetCase{"External", " HTTPS://a.example\n", "open HTTPS://a.example"},
+                    TargetCase{"External", "mailto:a@b.example?subject=Hi&attach=/etc/passwd&body=you",
+                               "open mailto:a@b.example?subject=Hi&body=you"},
+                    TargetCase{"External", "file:///etc/passwd", ""}, TargetCase{"External", "; rm -rf /", ""},
+                    TargetCase{"External", "", ""}, TargetCase{"Platform", "", "open market://game"},
+                    TargetCase{"Deeplink", "", ""}, TargetCase{"external", "https://a.example", ""},
+                    TargetCase{"None", "https://a.example", ""}));
 
 TEST_F(CampaignTest, OthersModelChoosesItsWordsWhenToldTo) {
     auto& campaign = Object::Create("other").Add<Campaigns::ServiceProviders::Vorla::DTO::Campaign>();

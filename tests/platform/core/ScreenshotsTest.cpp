@@ -34,8 +34,10 @@ TEST_F(ScreenshotsTest, ArriveInSizeWithinTheirLimitAndInTheAlbum) {
     Window::OpenOffscreen(320, 180);
     m_world.Service<Graphics>().m_isOn = false;
     int done = 0;
-    Screenshots::TakeScreenshot("large.png", 0, [&] { ++done; }, 2);
-    Screenshots::TakeScreenshot("small.png", 1, [&] { ++done; }, 2);
+    Screenshots::TakeScreenshot(
+        "large.png", 0, [&] { ++done; }, 2);
+    Screenshots::TakeScreenshot(
+        "small.png", 1, [&] { ++done; }, 2);
     Screenshots::SaveScreenshotToPhotoAlbum("shot.png", 0, [&] { ++done; });
     size_t bytes = 0;
     Screenshots::TakeScreenshotBytes([&](const std::vector<std::byte>& png) { bytes = png.size(); }, 0);
@@ -56,16 +58,19 @@ TEST_F(ScreenshotsTest, WithoutTheirFolderTheyEndWithoutAFile) {
     Window::OpenOffscreen(320, 180);
     m_world.Service<Graphics>().m_isOn = false;
     bool isDone = false;
-    Screenshots::TakeScreenshot("gone/none.png", 0, [&] { isDone = true; }, 1);
+    Screenshots::TakeScreenshot(
+        "gone/none.png", 0, [&] { isDone = true; }, 1);
     Wait(1);
     EXPECT_TRUE(isDone);
-    for (const auto& file : std::filesystem::directory_iterator(m_phone.File(""))) EXPECT_NE(file.path().extension(), ".png");
+    for (const auto& file : std::filesystem::directory_iterator(m_phone.File("")))
+        EXPECT_NE(file.path().extension(), ".png");
     Window::Close();
 }
 
 TEST_F(ScreenshotsTest, WithoutAWindowTheyEndWithoutAFile) {
     bool isDone = false;
-    Screenshots::TakeScreenshot("none.png", 0, [&] { isDone = true; }, 1);
+    Screenshots::TakeScreenshot(
+        "none.png", 0, [&] { isDone = true; }, 1);
     Wait(24);
     EXPECT_FALSE(isDone);  // five attempts of five seconds
     Wait(3);

@@ -53,7 +53,8 @@ protected:
                                                  .m_parameters = {{"what", what}, {"largeIcon", "large_icon"}}});
         }
         NotificationStatus StatusOf(const std::string& name) {
-            return world.Service<Phone>().Get<Notifications>().StatusOf(notifications->GetAndroidNotifications().At(name));
+            return world.Service<Phone>().Get<Notifications>().StatusOf(
+                notifications->GetAndroidNotifications().At(name));
         }
 
         TestClock& clock;
@@ -112,9 +113,10 @@ TEST_F(NotificationsTest, OnlyPhonesThatAskCanBeRefusedAndTheyAskOnce) {
         const char *system, *answer;
         bool isGranted;
     };
-    for (const Case& c : {Case{"Android OS 13 / API-33", "succeed", true}, Case{"Android OS 13 / API-33", "fail", false},
-                          Case{"Android OS 13 / API-33", "fail NotificationsBlockedForApp", false},
-                          Case{"Android OS 12 / API-31", "fail", true}}) {
+    for (const Case& c :
+         {Case{"Android OS 13 / API-33", "succeed", true}, Case{"Android OS 13 / API-33", "fail", false},
+          Case{"Android OS 13 / API-33", "fail NotificationsBlockedForApp", false},
+          Case{"Android OS 12 / API-31", "fail", true}}) {
         TestPhone phone;
         TheHost().system = c.system;
         EXPECT_THAT(Run(m_clock, c.answer).granted, ElementsAre(c.isGranted)) << c.system << ", " << c.answer;

@@ -136,11 +136,11 @@ TEST_F(SaveTest, TheHigherVersionWinsAndWhatCantBeReadIsAbsent) {
         std::string local, cloud, expected;
     };
     CloudSave& cloud = AddCloud();
-    for (const Case& c : {Case{text(5, "local"), text(7, "cloud"), "cloud"},
-                          Case{text(7, "local"), text(5, "cloud"), "local"},
-                          Case{text(5, "local"), text(5, "cloud"), "cloud"},
-                          Case{text(4'000'000'000, "local"), text(5, "cloud"), "local"},
-                          Case{"[1, 2", text(1, "cloud"), "cloud"}, Case{text(1, "local"), "not a save", "local"}}) {
+    for (const Case& c :
+         {Case{text(5, "local"), text(7, "cloud"), "cloud"}, Case{text(7, "local"), text(5, "cloud"), "local"},
+          Case{text(5, "local"), text(5, "cloud"), "cloud"},
+          Case{text(4'000'000'000, "local"), text(5, "cloud"), "local"}, Case{"[1, 2", text(1, "cloud"), "cloud"},
+          Case{text(1, "local"), "not a save", "local"}}) {
         m_phone.Write("save.dat", c.local);
         cloud.m_text = c.cloud;
         EXPECT_EQ(Load().m_stages.at(1), c.expected) << c.local << " or " << c.cloud;
@@ -157,11 +157,12 @@ TEST(WhichSave, ACopyCountsThatHasHadAllOfTheOther) {
         SaveCopy here, cloud;
         SaveChoice expected;
     };
-    for (const Case& c : {Case{"an old backup, saved often since", {9, "m2", "m1"}, {5, "m4", "m1 m2 m3"}, SaveChoice::Cloud},
-                          Case{"played on here", {5, "m3", "m1 m2"}, {9, "m2", "m1"}, SaveChoice::Here},
-                          Case{"played on both", {9, "a", "m1"}, {5, "b", "m1"}, SaveChoice::Ask},
-                          Case{"only looked at there", {5, "m1", ""}, {6, "m1", ""}, SaveChoice::Cloud},
-                          Case{"nothing new", {6, "m1", ""}, {6, "m1", ""}, SaveChoice::Same}}) {
+    for (const Case& c :
+         {Case{"an old backup, saved often since", {9, "m2", "m1"}, {5, "m4", "m1 m2 m3"}, SaveChoice::Cloud},
+          Case{"played on here", {5, "m3", "m1 m2"}, {9, "m2", "m1"}, SaveChoice::Here},
+          Case{"played on both", {9, "a", "m1"}, {5, "b", "m1"}, SaveChoice::Ask},
+          Case{"only looked at there", {5, "m1", ""}, {6, "m1", ""}, SaveChoice::Cloud},
+          Case{"nothing new", {6, "m1", ""}, {6, "m1", ""}, SaveChoice::Same}}) {
         EXPECT_EQ(WhichSave(c.here, c.cloud), c.expected) << c.name;
     }
     EXPECT_EQ(WhichSave(std::nullopt, SaveCopy{}), SaveChoice::Cloud);
@@ -169,9 +170,8 @@ TEST(WhichSave, ACopyCountsThatHasHadAllOfTheOther) {
 }
 
 TEST_F(SaveTest, WordsOfANewerVersionAreSkippedAndCarriedAlong) {
-    m_phone.Write("save.dat",
-                  R"({"_version":3,"m_stages":{"1":"gold"},"m_truck":"Submarine","m_newerThing":{"a":[1]},)"
-                  R"("m_garage":{"m_lifts":4,"m_levels":{"Micro":3,"Submarine":2},"m_doors":2}})");
+    m_phone.Write("save.dat", R"({"_version":3,"m_stages":{"1":"gold"},"m_truck":"Submarine","m_newerThing":{"a":[1]},)"
+                              R"("m_garage":{"m_lifts":4,"m_levels":{"Micro":3,"Submarine":2},"m_doors":2}})");
     Progress& save = Load();
     EXPECT_EQ(save.m_stages.at(1), "gold");
     EXPECT_EQ(save.m_truck, TruckType::Micro);
@@ -222,8 +222,8 @@ TEST_F(SaveTest, ADamagedFileTakesTheOtherBackWithIt) {
 TEST_F(SaveTest, KilledInItsVeryFirstSaveAProgramHasBothFilesOrNeither) {
     int saved = 0;
     for (int i = 0; i < 60; ++i) {
-        for (const char* file : {"save.dat", "user.dat", "save_temp.dat", "user.dat.next", "replacing", "save_previous.dat",
-                                 "user_previous.dat"})
+        for (const char* file : {"save.dat", "user.dat", "save_temp.dat", "user.dat.next", "replacing",
+                                 "save_previous.dat", "user_previous.dat"})
             std::filesystem::remove(m_phone.File(file));
         const pid_t child = fork();
         if (child == 0) {

@@ -32,8 +32,10 @@ protected:
         VorlaCore::Create();
         VorlaPlayerPrefs::Create();
         VorlaSocial& social = *VorlaSocial::Create();
-        for (const auto& [event, name] : {std::pair(&social.NetworkLogInSuccess, "in"), {&social.NetworkLogInFail, "failed"},
-                                          {&social.PostSuccess, "shared"}, {&social.PostFail, "not shared"}})
+        for (const auto& [event, name] : {std::pair(&social.NetworkLogInSuccess, "in"),
+                                          {&social.NetworkLogInFail, "failed"},
+                                          {&social.PostSuccess, "shared"},
+                                          {&social.PostFail, "not shared"}})
             event->Add([this, name = std::string(name)](ESocialProvider) { heard.push_back(name); });
     }
     void Wait(double seconds) {

@@ -1,11 +1,10 @@
-#include "platform/store/VorlaCurrency.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/scene/World.h"
 #include "platform/TestPhone.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/store/VorlaCurrency.h"
 
 namespace {
 

@@ -1,5 +1,3 @@
-#include "platform/store/VorlaStore.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/base/Clock.h"
@@ -14,6 +12,7 @@
 #include "platform/store/EditorStoreStrategy.h"
 #include "platform/store/VorlaCurrency.h"
 #include "platform/store/VorlaGiftCodes.h"
+#include "platform/store/VorlaStore.h"
 
 namespace {
 
@@ -98,8 +97,10 @@ TEST_F(Store, SaysWhatThingsCostWhereThePlayerLives) {
     struct Case {
         const char *country, *price, *symbol, *currency, *payer;
     };
-    for (const Case& c : {Case{"AT", "€ 0,99", "€ ", "EUR", "AT"}, {"DE", "0,99 €", " €", "EUR", "DE"},
-                          {"PA", "US$ 0.99", "US$ ", "USD", "US"}, {"BR", "R$ 5,90", "R$ ", "BRL", "BR"},
+    for (const Case& c : {Case{"AT", "€ 0,99", "€ ", "EUR", "AT"},
+                          {"DE", "0,99 €", " €", "EUR", "DE"},
+                          {"PA", "US$ 0.99", "US$ ", "USD", "US"},
+                          {"BR", "R$ 5,90", "R$ ", "BRL", "BR"},
                           {"JP", "$0.99", "$", "USD", "US"}}) {
         Shop shop(c.country);
         shop.Open();
@@ -157,7 +158,8 @@ TEST_F(Store, AParentMayAnswerWhileTheGameIsClosed) {
         shop.Open();
         shop.world.Service<Phone>().SetNext("Store.AskParent", "after 3600 succeed");
         shop.world.Service<Phone>().SetNext("Store.AskParent", "after 60 fail");
-        EXPECT_THAT(shop.Buy("gems.pocket", "fail AskParent"), ElementsAre("start gems.pocket", "deferred gems.pocket"));
+        EXPECT_THAT(shop.Buy("gems.pocket", "fail AskParent"),
+                    ElementsAre("start gems.pocket", "deferred gems.pocket"));
         shop.Buy("gems.pocket", "fail AskParent");
         EXPECT_EQ(shop.Gems(), 0);
     }
@@ -228,7 +230,8 @@ TEST_F(Store, WhoWaitsForAParentHasNotFailed) {
         Shop shop;
         shop.Open();
         shop.world.Service<Phone>().SetNext("Store.AskParent", "after 3600 succeed");
-        EXPECT_THAT(shop.Buy("gems.pocket", "fail AskParent", 40), ElementsAre("start gems.pocket", "deferred gems.pocket"));
+        EXPECT_THAT(shop.Buy("gems.pocket", "fail AskParent", 40),
+                    ElementsAre("start gems.pocket", "deferred gems.pocket"));
     }
 }
 
@@ -278,9 +281,15 @@ TEST_F(Store, TheCountryFollowsTheMoney) {
     struct Case {
         const char *currency, *country, *language, *expected;
     };
-    for (const Case& c : {Case{"CHF", "LI", "de", "LI"}, {"CHF", "DE", "de", "US"}, {"EUR", "", "hu", "AT"},
-                          {"EUR", "", "ja", "DE"}, {"JPY", "FR", "fr", "JP"}, {"", "FR", "fr", "FR"},
-                          {"USD", "", "uk", "UA"}, {"XAF", "GA", "fr", "GA"}, {"", "", "de", "US"}}) {
+    for (const Case& c : {Case{"CHF", "LI", "de", "LI"},
+                          {"CHF", "DE", "de", "US"},
+                          {"EUR", "", "hu", "AT"},
+                          {"EUR", "", "ja", "DE"},
+                          {"JPY", "FR", "fr", "JP"},
+                          {"", "FR", "fr", "FR"},
+                          {"USD", "", "uk", "UA"},
+                          {"XAF", "GA", "fr", "GA"},
+                          {"", "", "de", "US"}}) {
         World world;
         TheHost().country = c.country;
         TheHost().language = c.language;

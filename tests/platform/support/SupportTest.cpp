@@ -72,8 +72,9 @@ TEST_F(SupportTest, TheDeskLearnsWhoAsksAndNoSecrets) {
     VorlaSupport::Login("zest", "", "a@b.example");
     VorlaSupport::ShowFAQQuestion("");
     VorlaSupport::ShowPrefillConversation("");
-    EXPECT_THAT(m_phone.Logged(), ElementsAre(HasSubstr("Missing login credentials"), HasSubstr("without providing a question"),
-                                              HasSubstr("without providing a Prefilled Conversation")));
+    EXPECT_THAT(m_phone.Logged(),
+                ElementsAre(HasSubstr("Missing login credentials"), HasSubstr("without providing a question"),
+                            HasSubstr("without providing a Prefilled Conversation")));
 }
 
 TEST_F(SupportTest, WhatElseItShallKnowIsAskedForEachTime) {

@@ -65,13 +65,13 @@ protected:
     // As a client on another thread does, while the game's frames go on.
     Value Post(const std::string& command, ValueMap data = {}, std::string token = "right") {
         auto& http = m_world.Service<Http>();
-        const auto call = http.Send(
-            {.url = "http://127.0.0.1:" + std::to_string(m_server->Port()) + "/" + command,
-             .method = "POST",
-             .headers = {{"Authorization", "Bearer " + (token == "right" ? m_server->Token() : token)},
-                         {"Connection", "close"}},  // or ending the server waits for it
-             .body = ToJson(std::move(data)),
-             .timeout = 1e6});  // of the world's clock, which runs ahead here
+        const auto call =
+            http.Send({.url = "http://127.0.0.1:" + std::to_string(m_server->Port()) + "/" + command,
+                       .method = "POST",
+                       .headers = {{"Authorization", "Bearer " + (token == "right" ? m_server->Token() : token)},
+                                   {"Connection", "close"}},  // or ending the server waits for it
+                       .body = ToJson(std::move(data)),
+                       .timeout = 1e6});  // of the world's clock, which runs ahead here
         while (!call->IsDone()) m_world.Frame(1.0 / 30);
         m_status = call->Status();
         EXPECT_FALSE(call->Body().empty()) << call->Error();
@@ -121,7 +121,8 @@ TEST_F(Automation, NoFingerStaysOnWhatIsGone) {
 
 TEST_F(Automation, ALongClickAnswersAfterItsTime) {
     const double before = m_world.Time().game;
-    EXPECT_EQ(Post("TouchLongClickElement", {{"elementId", Find("Play (1)")}, {"duration", 1.5}})["status"].AsText(), "0");
+    EXPECT_EQ(Post("TouchLongClickElement", {{"elementId", Find("Play (1)")}, {"duration", 1.5}})["status"].AsText(),
+              "0");
     EXPECT_GE(m_world.Time().game, before + 1.5);
     EXPECT_FALSE(m_pedal->m_isHeld);
 }
@@ -179,8 +180,8 @@ TEST_F(Automation, ARecorderWritesWhatIsPressedAndHowLongOneWaited) {
     }
     VorlaAppium::AddComment("MainScreen screen");
     const std::string press = "\tWhen I press the button with path \"/Canvas/Play (1)\"";
-    EXPECT_THAT(VorlaAppium::TestScript(),
-                EndsWith("-reset\n" + press + "\n" + press + " and wait 4 seconds\n" + press + "\n\t# MainScreen screen\n"));
+    EXPECT_THAT(VorlaAppium::TestScript(), EndsWith("-reset\n" + press + "\n" + press + " and wait 4 seconds\n" +
+                                                    press + "\n\t# MainScreen screen\n"));
 }
 
 TEST_F(Automation, TextsAreReadAndAppended) {
@@ -218,11 +219,16 @@ TEST_P(AutomationRefuses, WithTheReason) {
 
 INSTANTIATE_TEST_SUITE_P(
     Automation, AutomationRefuses,
-    testing::Values(
-        Mistake{"MissingComponent", "FindElement", {{"strategy", "name"}, {"selector", "Play (1):UIText"}}, "Could not find <UIText> on <Play (1)>"},
-        Mistake{"SeveralByPath", "FindElement", {{"strategy", "xpath"}, {"selector", "a"}, {"multiple", true}}, "FindElement - Do not currently support xpath"},
-        Mistake{"UnknownId", "ClickElement", {{"elementId", "999999"}}, "There is no element"},
-        Mistake{"NoId", "ClickElement", {{"elementId", "x"}}, "is no element id"}),
+    testing::Values(Mistake{"MissingComponent",
+                            "FindElement",
+                            {{"strategy", "name"}, {"selector", "Play (1):UIText"}},
+                            "Could not find <UIText> on <Play (1)>"},
+                    Mistake{"SeveralByPath",
+                            "FindElement",
+                            {{"strategy", "xpath"}, {"selector", "a"}, {"multiple", true}},
+                            "FindElement - Do not currently support xpath"},
+                    Mistake{"UnknownId", "ClickElement", {{"elementId", "999999"}}, "There is no element"},
+                    Mistake{"NoId", "ClickElement", {{"elementId", "x"}}, "is no element id"}),
     [](const auto& row) { return std::string(row.param.name); });
 
 }  // namespace

@@ -1,5 +1,3 @@
-#include "tools/capture/Screenshot.h"
-
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -13,6 +11,7 @@
 #include "engine/render/Window.h"
 #include "engine/scene/World.h"
 #include "platform/TestPhone.h"
+#include "tools/capture/Screenshot.h"
 #include "ui/framework/VorlaScreenBase.h"
 
 using testing::ElementsAre;
@@ -50,7 +49,8 @@ protected:
     }
     std::vector<std::string> Pictures(const std::string& folder) const {  // once all are written
         std::vector<std::string> names;
-        for (const auto& file : fs::directory_iterator(m_phone.File("Captures/" + folder))) names.push_back(file.path().filename());
+        for (const auto& file : fs::directory_iterator(m_phone.File("Captures/" + folder)))
+            names.push_back(file.path().filename());
         std::ranges::sort(names);
         return names;
     }

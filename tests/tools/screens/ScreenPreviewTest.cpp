@@ -1,9 +1,8 @@
-#include "tools/screens/ScreenPreview.h"
-
 #include <gmock/gmock.h>
 
 #include "engine/render/Window.h"
 #include "platform/TestPhone.h"
+#include "tools/screens/ScreenPreview.h"
 
 namespace {
 

@@ -65,7 +65,9 @@ struct PlayedSeason : testing::Test {
         clock.Advance(seconds);
         Game::Get()->ParseResponseForServerTime(ValueMap{{"serverTime", FormatServerDate(UtcNow())}});
     }
-    void Pass(double seconds) { Waits(seconds, [] { return false; }); }
+    void Pass(double seconds) {
+        Waits(seconds, [] { return false; });
+    }
     bool IsOpen(PopupNames popup) const {
         const VorlaScreenBase* screen = Game::ScreenManager()->FindScreen(popup);
         return screen && screen->IsOpen();
@@ -91,7 +93,8 @@ struct PlayedSeason : testing::Test {
     }
     bool Answer(PopupNames popup) {
         if (!Waits(10, [&] { return IsOpen(popup); })) {
-            ADD_FAILURE() << EnumName(popup) << " doesn't open; on the screen: " << testing::PrintToString(player.Texts());
+            ADD_FAILURE() << EnumName(popup)
+                          << " doesn't open; on the screen: " << testing::PrintToString(player.Texts());
             return false;
         }
         Press(popup, "confirmButton");
@@ -326,7 +329,8 @@ TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
     ASSERT_TRUE(Waits(10, [&] { return IsOpen(PopupNames::ConfirmPopup); }));
     Press(PopupNames::ConfirmPopup, "cancelButton");
     ASSERT_TRUE(Waits(10, [&] { return !IsOpen(PopupNames::Popup_TournamentEnd); }));
-    EXPECT_FALSE(Manager().HasEndOfTournamentRewards()) << "or a service that has forgotten it would bar the way for ever";
+    EXPECT_FALSE(Manager().HasEndOfTournamentRewards())
+        << "or a service that has forgotten it would bar the way for ever";
     Press(ScreenNames::MainScreen, "key");
     ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));

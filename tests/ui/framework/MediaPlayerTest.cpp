@@ -55,7 +55,8 @@ TEST(MediaPlayer, ShowsTheFilmInItsImageAndHearsClicks) {
     EXPECT_EQ(player->RenderTarget.Get(), &film);
     EXPECT_TRUE(view.IsPlaying());
     EXPECT_EQ(view.LengthInSeconds(), 12);
-    EXPECT_THAT(player->asked, ElementsAre("play jump.mp4 again and again without sound", "volume 0.5", "pause", "resume", "stop"));
+    EXPECT_THAT(player->asked,
+                ElementsAre("play jump.mp4 again and again without sound", "volume 0.5", "pause", "resume", "stop"));
 
     int clicks = 0;
     user.Press("film");

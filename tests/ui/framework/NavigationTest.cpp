@@ -15,12 +15,12 @@ protected:
     // A button that sends and receives links on its left and right.
     static std::string Button(const std::string& name, int x, const std::string& handlers) {
         return "<use part='lime' name='" + name + "' at='l " + std::to_string(x) +
-               " 0 100 90' navigation.mode='Explicit'><UINavigationController allowNavigationMemory='true'>" + handlers +
-               "</UINavigationController></use>";
+               " 0 100 90' navigation.mode='Explicit'><UINavigationController allowNavigationMemory='true'>" +
+               handlers + "</UINavigationController></use>";
     }
     static std::string Sends(const std::string& side, const std::string& event, int priority = 0) {
-        return "<" + side + "Handlers eventString='" + event + "' transmissionType='SendOnce' connectionType='Both' priority='" +
-               std::to_string(priority) + "'/>";
+        return "<" + side + "Handlers eventString='" + event +
+               "' transmissionType='SendOnce' connectionType='Both' priority='" + std::to_string(priority) + "'/>";
     }
     static std::string Hears(const std::string& side, const std::string& event) {
         return "<" + side + "Handlers eventString='" + event + "' transmissionType='Recieve'/>";
@@ -41,8 +41,10 @@ TEST_F(NavigationTest, TheLowestPriorityBecomesTheNeighbour) {
 }
 
 TEST_F(NavigationTest, WhatCantBeUsedIsSkippedAndACircleOfItEnds) {
-    Open(Button("a", 10, Sends("right", "AB") + Hears("left", "DA")) + Button("b", 210, Hears("left", "AB") + Sends("right", "BC")) +
-         Button("c", 410, Hears("left", "BC") + Sends("right", "CD")) + Button("d", 610, Hears("left", "CD") + Sends("right", "DA")));
+    Open(Button("a", 10, Sends("right", "AB") + Hears("left", "DA")) +
+         Button("b", 210, Hears("left", "AB") + Sends("right", "BC")) +
+         Button("c", 410, Hears("left", "BC") + Sends("right", "CD")) +
+         Button("d", 610, Hears("left", "CD") + Sends("right", "DA")));
     EXPECT_EQ(After("a", {Key::Right}), "b");
     SwitchOff("b");
     EXPECT_EQ(After("a", {Key::Right}), "c");
@@ -79,15 +81,29 @@ TEST_P(MainKey, IsWhatMostPeopleWant) {
 INSTANTIATE_TEST_SUITE_P(
     Keys, MainKey,
     testing::Values(
-        MainKeyCase{"TheLargest", "<use part='navy' name='small' at='c 0 200 100 90'/><use part='navy' name='large' at='c 0 0 300 90'/>", "large"},
-        MainKeyCase{"YesNotNo", "<use part='navy' name='no' at='c -200 0 200 90'/><use part='lime' name='yes' at='c 200 0 200 90'/>", "yes"},
-        MainKeyCase{"NoPrice", "<use part='navy' name='no' at='c -200 0 200 90'/><use part='teal' name='buy' at='c 200 0 400 90' isOnPurpose='true'/>", "no"},
+        MainKeyCase{
+            "TheLargest",
+            "<use part='navy' name='small' at='c 0 200 100 90'/><use part='navy' name='large' at='c 0 0 300 90'/>",
+            "large"},
+        MainKeyCase{
+            "YesNotNo",
+            "<use part='navy' name='no' at='c -200 0 200 90'/><use part='lime' name='yes' at='c 200 0 200 90'/>",
+            "yes"},
+        MainKeyCase{"NoPrice",
+                    "<use part='navy' name='no' at='c -200 0 200 90'/><use part='teal' name='buy' at='c 200 0 400 90' "
+                    "isOnPurpose='true'/>",
+                    "no"},
         MainKeyCase{"NothingElse", "<use part='teal' name='buy' at='c 200 0 400 90' isOnPurpose='true'/>", ""},
-        MainKeyCase{"NoSwitch", "<use part='check' name='never' at='c 0 200 600 90' text='Never'/><use part='navy' name='ok' at='c 0 0 200 90'/>", "ok"}),
+        MainKeyCase{"NoSwitch",
+                    "<use part='check' name='never' at='c 0 200 600 90' text='Never'/><use part='navy' name='ok' at='c "
+                    "0 0 200 90'/>",
+                    "ok"}),
     [](const auto& row) { return row.param.name; });
 
 TEST_F(NavigationTest, TheMainKeyIsChosenAnewWheneverKeysChange) {
-    Open("<use part='navy' name='home' at='c -400 0 200 90'/><use part='lime' name='card' at='c 200 0 300 300' active='false'/>");
+    Open(
+        "<use part='navy' name='home' at='c -400 0 200 90'/><use part='lime' name='card' at='c 200 0 300 300' "
+        "active='false'/>");
     const auto chosen = [] { return EventSystem::Current()->Selected()->Name(); };
     player.Strike(Key::Up);
     EXPECT_EQ(chosen(), "home");
@@ -112,7 +128,8 @@ TEST_F(NavigationTest, WhatAClickHasLeftChosenIsntBought) {
 }
 
 TEST_F(NavigationTest, AHeldKeyMovesNothingOnAScreenThatOpensUnderIt) {
-    Add("ResultsPvP2", R"(<screen class="HeardScreen" back="None"><use part='lime' name='on' at='c 200 0 300 90'/><use part='navy' name='other' at='c 500 0 100 90'/></screen>)");
+    Add("ResultsPvP2",
+        R"(<screen class="HeardScreen" back="None"><use part='lime' name='on' at='c 200 0 300 90'/><use part='navy' name='other' at='c 500 0 100 90'/></screen>)");
     Open("");
     player.Hands().Press(Key::Right);
     player.Wait(0.5);
@@ -126,8 +143,10 @@ TEST_F(NavigationTest, AHeldKeyMovesNothingOnAScreenThatOpensUnderIt) {
 }
 
 TEST_F(NavigationTest, TheKeyOfABarThatLedToAScreenIsntChosenThere) {
-    Add("ResultsPvP2", R"(<screen class="HeardScreen" back="None"><use part='lime' name='on' at='c 200 0 300 90'/></screen>)");
-    Add("TopBar", R"(<screen class="HeardScreen" order="200" back="None"><use part='navy' name='tab' at='tl 100 -20 140 70'/><use part='navy' name='other' at='tl 260 -20 90 70'/></screen>)");
+    Add("ResultsPvP2",
+        R"(<screen class="HeardScreen" back="None"><use part='lime' name='on' at='c 200 0 300 90'/></screen>)");
+    Add("TopBar",
+        R"(<screen class="HeardScreen" order="200" back="None"><use part='navy' name='tab' at='tl 100 -20 140 70'/><use part='navy' name='other' at='tl 260 -20 90 70'/></screen>)");
     Open("");
     Route(VorlaUIEventCode::OpenOverlay, OverlayNames::TopBar);
     player.Wait(0.6);

@@ -55,7 +55,8 @@ protected:
             R"xml(<screen class="HeardScreen" order="10" overlays="BottomBar" disableGameRendering="true">
             <image at="fill" color="navy"/><canvas order="+3"/>
             <use part="coral" id="backButton" at="tl 23 -19 68 71" icon="back"/></screen>)xml");
-        Add("Options", R"xml(<screen class="HeardScreen" order="20" back="None" overlays=""><image at="fill"/></screen>)xml");
+        Add("Options",
+            R"xml(<screen class="HeardScreen" order="20" back="None" overlays=""><image at="fill"/></screen>)xml");
         Add("TopBar", R"xml(<screen class="HeardScreen" order="200"/>)xml");
         Add("BottomBar", R"xml(<screen class="HeardScreen" order="210"/>)xml");
         Add("PausePopup", R"xml(<screen class="HeardScreen" order="300" anim="Popup"><image at="fill" color="ink/0.62"/>
@@ -212,7 +213,8 @@ TEST_F(ScreensTest, TheStartUpListPreparesScreens) {
     EXPECT_FALSE(manager->FindScreen(ScreenNames::MainScreen));
     int sounds = 0;
     const std::vector<EnumValue> sound{VorlaAudioEventCode::PlayOneShotSound};
-    const RouterSubscription onSound(EventRouter::Global(), [&] { ++sounds; }, sound);
+    const RouterSubscription onSound(
+        EventRouter::Global(), [&] { ++sounds; }, sound);
     made.SetActive(true);
     EXPECT_TRUE(manager->FindScreen(ScreenNames::MainScreen));
     EXPECT_EQ(sounds, 0) << "what is made closed isn't heard to close";
@@ -244,8 +246,9 @@ INSTANTIATE_TEST_SUITE_P(Screens, Broken,
                          testing::Values(BrokenCase{"AMissingFile", PopupNames::LosePopup, "LosePopup"},
                                          BrokenCase{"AnErrorInIt", PopupNames::QuitPopup, "NoSuchClass"},
                                          BrokenCase{"NoClass", PopupNames::WinPopup, "no class of a screen"},
-                                         BrokenCase{"AMisspeltId", PopupNames::YesNoPopup,
-                                                    "YesNoPopup.xml:1: QuestionPopup needs elements with the ids 'answer'"}),
+                                         BrokenCase{
+                                             "AMisspeltId", PopupNames::YesNoPopup,
+                                             "YesNoPopup.xml:1: QuestionPopup needs elements with the ids 'answer'"}),
                          [](const auto& row) { return row.param.name; });
 
 TEST_F(ScreensTest, AScreenThatIsntThereLeavesThePlayerWhereHeWas) {

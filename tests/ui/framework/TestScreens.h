@@ -62,9 +62,9 @@ class TestScreens {
 public:
     TestScreens() {
         for (const char* folder : {"animations", "data", "shaders"}) Link(folder);
-        for (const char* file : {"screens/parts.xml", "screens/styles.xml", "screens/screens.xml",
-                                 "pictures/Interface.png", "pictures/Interface.json", "pictures/Menus.png",
-                                 "pictures/Menus.json"})
+        for (const char* file :
+             {"screens/parts.xml", "screens/styles.xml", "screens/screens.xml", "pictures/Interface.png",
+              "pictures/Interface.json", "pictures/Menus.png", "pictures/Menus.json"})
             Link(file);
         g_heard.clear();
     }

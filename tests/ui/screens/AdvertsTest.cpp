@@ -4,10 +4,10 @@
 
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/offers/PlayerOffers.h"
+#include "game/progression/purchases/IAPManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Save.h"
-#include "game/progression/purchases/IAPManager.h"
 #include "phone/Phone.h"
 #include "platform/ads/VorlaAds.h"
 #include "ui/screens/PlayedRace.h"
@@ -44,7 +44,8 @@ struct Adverts : testing::Test, PlayedRace {
             EXPECT_FALSE(Game::Settings()->IsSoundMuted());
             EXPECT_EQ(world.TimeScale(), timeScale);
             if (std::string_view(ending) != "cancel") {
-                EXPECT_EQ(player.TextOf("ConfirmPopup/frame/titleText/bodyText"), "No advert is ready right now. Please try again later.");
+                EXPECT_EQ(player.TextOf("ConfirmPopup/frame/titleText/bodyText"),
+                          "No advert is ready right now. Please try again later.");
                 player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
                 player.Wait(1);
             }
@@ -64,7 +65,8 @@ TEST_F(Adverts, AFilmPaysForGoingOnBehindACheckpoint) {
     PassCheckpoint();
     Truck().ForceAntennaBreak(0);
     player.Wait(2);
-    Watch("adRespawnButton", [&] { return Stage().PlayerIsDead() ? 0 : 1; }, 1);
+    Watch(
+        "adRespawnButton", [&] { return Stage().PlayerIsDead() ? 0 : 1; }, 1);
     EXPECT_TRUE(Stage().IsWaitingForRespawnStart());
 }
 
@@ -72,14 +74,16 @@ TEST_F(Adverts, AFilmDoublesTheGift) {
     GoHome();
     player.Press("giftButton");
     player.Wait(1);
-    Watch("doubleButton", [&] { return Gems(); }, 500);
+    Watch(
+        "doubleButton", [&] { return Gems(); }, 500);
 }
 
 TEST_F(Adverts, GemsForAFilmPauseAfterSoMany) {
     GoHome();
     AdsManager& ads = *Game::AdsManager();
     const int reward = ads.m_w2eReward;
-    Watch("BottomBar/bar/adButton", [&] { return Gems(); }, reward);
+    Watch(
+        "BottomBar/bar/adButton", [&] { return Gems(); }, reward);
     for (int films = 1; films < ads.m_w2eNumberOfAdsBeforeCooldown; ++films) {
         player.Press("ConfirmPopup/frame/titleText/answers/confirmButton");
         player.Wait(2);
@@ -124,7 +128,8 @@ TEST_F(Adverts, AFilmPaysForAnUpgrade) {
         panel->OnUpgradeClicked();
         player.Wait(1);
         const UpgradePart part = panel->m_upgradePart;
-        Watch("watchAdToUpgradeButton", [&] { return truck.CurrentUpgradeLevel(part); }, 1);
+        Watch(
+            "watchAdToUpgradeButton", [&] { return truck.CurrentUpgradeLevel(part); }, 1);
         return;
     }
     FAIL() << "no upgrade is offered for a film";
@@ -179,7 +184,8 @@ TEST_P(ByItself, LeadsOnAndComesAgainAfterMoreRaces) {
 
 INSTANTIATE_TEST_SUITE_P(Advert, ByItself,
                          testing::Values(Ending{"Watched", "succeed", true}, Ending{"ClosedEarly", "cancel", true},
-                                         Ending{"Failed", "fail DisplayFailed", false}, Ending{"Silent", "silent", false}),
+                                         Ending{"Failed", "fail DisplayFailed", false},
+                                         Ending{"Silent", "silent", false}),
                          [](const auto& row) { return row.param.name; });
 
 TEST_F(AfterRace, AVideoThatCannotBeLoadedMeanwhileDisturbsNoAdvert) {

@@ -13,7 +13,7 @@ namespace {
 
 struct Hand {
     const char* name;
-    std::function<void(Input& input, Vec2 gas)> press, letGo;
+    std::function<void(Input&input, Vec2 gas)> press, letGo;
 };
 
 class FirstRace : public testing::TestWithParam<Hand> {
@@ -44,20 +44,20 @@ TEST_P(FirstRace, BeginsWithTheFirstPress) {
     EXPECT_FALSE(Game::Level()->PlayerTruckController()->RightInput());
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    With, FirstRace,
-    testing::Values(Hand{"Keyboard", [](Input& input, Vec2) { input.Press(Key::Right); },
-                         [](Input& input, Vec2) { input.Release(Key::Right); }},
-                    Hand{"Gamepad", [](Input& input, Vec2) { input.Press(PadButton::RightShoulder); },
-                         [](Input& input, Vec2) { input.Release(PadButton::RightShoulder); }},
-                    Hand{"Finger", [](Input& input, Vec2 gas) { input.HoldTouch(gas); },
-                         [](Input& input, Vec2) { input.ReleaseTouch(0); }},
-                    Hand{"Mouse",
-                         [](Input& input, Vec2 gas) {
-                             input.MoveMouse(gas);
-                             input.Press(MouseButton::Left);
-                         },
-                         [](Input& input, Vec2) { input.Release(MouseButton::Left); }}),
-    [](const auto& row) { return std::string(row.param.name); });
+INSTANTIATE_TEST_SUITE_P(With, FirstRace,
+                         testing::Values(Hand{"Keyboard", [](Input& input, Vec2) { input.Press(Key::Right); },
+                                              [](Input& input, Vec2) { input.Release(Key::Right); }},
+                                         Hand{"Gamepad",
+                                              [](Input& input, Vec2) { input.Press(PadButton::RightShoulder); },
+                                              [](Input& input, Vec2) { input.Release(PadButton::RightShoulder); }},
+                                         Hand{"Finger", [](Input& input, Vec2 gas) { input.HoldTouch(gas); },
+                                              [](Input& input, Vec2) { input.ReleaseTouch(0); }},
+                                         Hand{"Mouse",
+                                              [](Input& input, Vec2 gas) {
+                                                  input.MoveMouse(gas);
+                                                  input.Press(MouseButton::Left);
+                                              },
+                                              [](Input& input, Vec2) { input.Release(MouseButton::Left); }}),
+                         [](const auto& row) { return std::string(row.param.name); });
 
 }  // namespace

@@ -4,9 +4,9 @@
 #include "engine/render/Renderer.h"
 #include "engine/ui/UISelectable.h"
 #include "game/presentation/RenderTextureArea.h"
+#include "game/progression/UnlockCriterion.h"
 #include "game/progression/looks/CustomisationData.h"
 #include "game/progression/looks/CustomisationManager.h"
-#include "game/progression/UnlockCriterion.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "phone/Phone.h"
@@ -26,11 +26,11 @@ struct Garage : PlayedRace {
         player.Wait(1.5);
         for (const std::string& error : std::exchange(errors, {})) ADD_FAILURE() << error;
     }
-    class Truck& Named(const std::string& name) const { return *Game::TruckLibrary()->GetTruck(name); }
-    void Give(std::string_view currency, int amount) const { Game::Currency()->SetBalance(currency, amount); }
-    const std::string& Shown() const {
-        return Game::RenderTextureArea()->VehicleTruckController()->GetObject().Name();
+    class Truck& Named(const std::string& name) const {
+        return *Game::TruckLibrary()->GetTruck(name);
     }
+    void Give(std::string_view currency, int amount) const { Game::Currency()->SetBalance(currency, amount); }
+    const std::string& Shown() const { return Game::RenderTextureArea()->VehicleTruckController()->GetObject().Name(); }
 };
 
 TEST(Garage, CostsARaceNothingBeforeItIsFirstOpened) {
@@ -111,7 +111,8 @@ TEST(Garage, AnUpgradeIsPaidAndFelt) {
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 
-// Whoever plays with keys is asked before each purchase, says yes on purpose, and finds the same upgrade chosen afterwards.
+// Whoever plays with keys is asked before each purchase, says yes on purpose, and finds the same upgrade chosen
+// afterwards.
 TEST(Garage, UpgradesCanBeBoughtWithKeys) {
     Garage garage;
     const class Truck& micro = garage.Named("Micro");
@@ -248,7 +249,8 @@ TEST(Garage, TheServerKnowsWhatIsOwnedAndWorn) {
     EXPECT_TRUE(looks.IsItemUnlocked(tiger.GetHub()));
     garage.errors.clear();
 
-    const ValueMap worn{{"vehicleId", "Micro"}, {"customisationType2", gold.m_paintJobGUID}, {"customisationType3", ""}};
+    const ValueMap worn{
+        {"vehicleId", "Micro"}, {"customisationType2", gold.m_paintJobGUID}, {"customisationType3", ""}};
     EXPECT_TRUE(looks.SetCustomisationStateFromServer(
         ValueMap{{"customisationIds", ValueList{gold.m_paintJobGUID}}, {"equipped", ValueList{worn}}}));
     EXPECT_FALSE(looks.IsItemUnlocked(tiger.GetHub()));
@@ -365,7 +367,8 @@ TEST(Garage, APictureOfAnotherTruckUndressesNobody) {
     const auto paint = [&] {
         const TruckController* shown = Game::RenderTextureArea()->VehicleTruckController();
         for (const auto* part : shown->GetObject().FindAllInChildren<MeshRenderer>(Inactive::Include)) {
-            if (part->SharedMaterial() && part->SharedMaterial()->GetName().find("Tiger") != std::string::npos) return true;
+            if (part->SharedMaterial() && part->SharedMaterial()->GetName().find("Tiger") != std::string::npos)
+                return true;
         }
         return false;
     };
@@ -399,7 +402,9 @@ TEST(Garage, LooksGood) {
     for (const char* tab : {"paintsTab", "hubsTab", "mascotsTab"}) {
         garage.player.Press(tab);
         garage.player.Wait(1);
-        const std::string kind = tab == std::string("paintsTab") ? "PaintJobs" : tab == std::string("hubsTab") ? "Hubs" : "Mascots";
+        const std::string kind = tab == std::string("paintsTab") ? "PaintJobs"
+                                 : tab == std::string("hubsTab") ? "Hubs"
+                                                                 : "Mascots";
         garage.player.Press(kind + "DiscoBtn4");
         garage.player.Wait(1);
         garage.player.Picture("garage-" + std::string(tab));

@@ -65,7 +65,8 @@ protected:
             {"deactivationTime", 0},
             {"assetUrl", "Welcome.png"},
             {"thumbnailUrl", "WelcomeSmall.png"},
-            {"customData", gems ? R"({"currencyType": "Premium", "currencyAmount": )" + std::to_string(gems) + "}" : ""},
+            {"customData",
+             gems ? R"({"currencyType": "Premium", "currencyAmount": )" + std::to_string(gems) + "}" : ""},
             {"messageLocales", ValueMap{{"titleen", "About " + id}, {"en", "All of it"}, {"buttonen", "Read"}}}};
         for (const auto& [key, value] : more) message[key] = value;
         return message;

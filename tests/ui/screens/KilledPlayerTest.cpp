@@ -68,7 +68,8 @@ class Life {
 public:
     explicit Life(Memory& memory) : m_memory(memory) {
         bool hasStarted = false;
-        const RouterSubscription onStart(EventRouter::Global(), [&](const EnumValue&, const Value&) { hasStarted = true; },
+        const RouterSubscription onStart(EventRouter::Global(),
+                                         [&](const EnumValue&, const Value&) { hasStarted = true; },
                                          {BootCodes::BOOT_GameStarted});
         LoadSceneFile("Boot");
         if (!Waits(20, [&] { return hasStarted; })) throw std::runtime_error("the game doesn't start");
@@ -78,7 +79,8 @@ public:
         const Currency& money = *Game::Currency();
         const class Truck& truck = *Game::TruckLibrary()->GetTruck("Micro");
         const auto amount = [&](std::string_view currency) {
-            return std::to_string(money.GetBalance(currency) + VorlaPlayerPrefs::GetInt("Promised" + std::string(currency)));
+            return std::to_string(money.GetBalance(currency) +
+                                  VorlaPlayerPrefs::GetInt("Promised" + std::string(currency)));
         };
         int runs = 0;
         for (const auto& stage : Game::SetLibrary()->Stages()) runs += stage->Runs();
@@ -86,9 +88,9 @@ public:
         return "gems " + amount(Currency::k_premium) + ", nuts " + amount(Currency::k_workshop) + ", coins " +
                amount(truck.CurrencyName()) + ", upgrades " + truck.UpgradeString() + ", paid letters " +
                std::to_string(ParseJson(VorlaPlayerPrefs::GetString("PaidCampaigns", "{}")).Size()) + ", mile " +
-               ToJson(road["step"]) + ToJson(road["currentPrize"]) + ToJson(road["retriesPurchased"]) + ToJson(road["ended"]) +
-               (HighwayManager::HasFlippedLatest() ? " flipped" : "") + ", runs " + std::to_string(runs) + ", metres " +
-               std::to_string(SaveManager::Current()->m_metresTravelled);
+               ToJson(road["step"]) + ToJson(road["currentPrize"]) + ToJson(road["retriesPurchased"]) +
+               ToJson(road["ended"]) + (HighwayManager::HasFlippedLatest() ? " flipped" : "") + ", runs " +
+               std::to_string(runs) + ", metres " + std::to_string(SaveManager::Current()->m_metresTravelled);
     }
 
     void BecomeRich() {
@@ -249,7 +251,8 @@ TEST(KilledPlayer, KeepsWhatHeHas) {
 #endif
     const TestPhone phone;
     WriteLetters(phone);
-    Memory& memory = *new (mmap(nullptr, sizeof(Memory), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Memory;
+    Memory& memory =
+        *new (mmap(nullptr, sizeof(Memory), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Memory;
     const int kills = Setting("PLAYER_KILLS", 4);
     std::minstd_rand random(static_cast<unsigned>(Setting("SEED", 1)));
     for (int life = 0; life <= kills + 1; ++life) {
@@ -260,8 +263,10 @@ TEST(KilledPlayer, KeepsWhatHeHas) {
         if (game == 0) {
             const LaterClock clock(life * k_hoursALife);
             Life played(memory);
-            if (life == 0) played.BecomeRich();
-            else if (memory.numMoments > 0) memory.Check(Life::Belongings());
+            if (life == 0)
+                played.BecomeRich();
+            else if (memory.numMoments > 0)
+                memory.Check(Life::Belongings());
             memory.numMoments = memory.lastSaved = 0;
             memory.Remember(Life::Belongings());
             std::fflush(stdout);
@@ -280,8 +285,9 @@ TEST(KilledPlayer, KeepsWhatHeHas) {
         ASSERT_EQ(status, life > 0 && life <= kills ? SIGKILL : 0) << "life " << life;
     }
     EXPECT_EQ(memory.faults, 0);
-    std::printf("%d kills: %d races, %d upgrades, %d cards, %d bags of prizes, %d presents\n", kills, memory.races.load(),
-                memory.upgrades.load(), memory.cards.load(), memory.bags.load(), memory.letters.load());
+    std::printf("%d kills: %d races, %d upgrades, %d cards, %d bags of prizes, %d presents\n", kills,
+                memory.races.load(), memory.upgrades.load(), memory.cards.load(), memory.bags.load(),
+                memory.letters.load());
     munmap(&memory, sizeof(Memory));
 }
 

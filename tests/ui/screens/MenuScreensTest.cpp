@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include "engine/device/Device.h"
-#include "engine/device/Device.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIText.h"
 #include "game/progression/StageInfo.h"
@@ -67,7 +66,8 @@ TEST_F(MenuScreens, EveryKeyOfEveryMenuIsFreeOfANotch) {
         for (const UIButton* key : world.FindAll<UIButton>()) {
             const Rect place = key->GetRectTransform().ScreenRect();
             if (!player.IsSeen(key->GetObject()) || key->GetObject().FindInParents<VorlaScrollRect>()) continue;
-            if (place.Min().x < 80 || place.Max().x > 1520) ADD_FAILURE() << EnumName(menu) << ": " << key->GetObject().Path();
+            if (place.Min().x < 80 || place.Max().x > 1520)
+                ADD_FAILURE() << EnumName(menu) << ": " << key->GetObject().Path();
         }
         EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::HighwayHelpPopup);
     }
@@ -75,7 +75,8 @@ TEST_F(MenuScreens, EveryKeyOfEveryMenuIsFreeOfANotch) {
 }
 
 TEST_F(MenuScreens, NobodyStaysABeginnerForEver) {
-    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Pedals3Pending;  // his mascot has never touched the ground
+    SaveManager::Current()->m_onboardingStep =
+        OnBoardingStep::Pedals3Pending;  // his mascot has never touched the ground
     GoToScreen(ScreenNames::MainScreen);
     EXPECT_FALSE(Player::IsOnboardingComplete());
     GoToScreen(ScreenNames::LevelSelect);
@@ -230,7 +231,8 @@ TEST_F(MenuScreens, WhoHasTwoSavesChoosesWithBothInView) {
 
 TEST_F(MenuScreens, NewTermsAndVersionsLetHimFinishHisRace) {
     Drive(1);
-    world.Service<Phone>().SetNext("RemoteValues.Fetch", R"(succeed {"TermsOfServiceVersion": 2, "MinimumAppVersion": "99.0"})");
+    world.Service<Phone>().SetNext("RemoteValues.Fetch",
+                                   R"(succeed {"TermsOfServiceVersion": 2, "MinimumAppVersion": "99.0"})");
     RemoteConfiguration::Get().Refresh();
     Drive(3);
     EXPECT_FALSE(Game::ScreenManager()->IsAnyPopupOpen());
@@ -255,14 +257,18 @@ TEST(CloudNews, AreHeardBeforeAnythingIsPlayedOrBought) {
         const char* name;
         std::function<void(PlayedRace&)> trigger;
     };
-    const auto goTo = [](ScreenNames screen) { EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, screen); };
+    const auto goTo = [](ScreenNames screen) {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, screen);
+    };
     for (const Case& c :
          {Case{"at home", [&](PlayedRace&) { goTo(ScreenNames::MainScreen); }},
-          Case{"back from a pause", [](PlayedRace& game) {
+          Case{"back from a pause",
+               [](PlayedRace& game) {
                    game.world.Pause(true);
                    game.world.Pause(false);
                }},
-          Case{"online again", [](PlayedRace& game) {
+          Case{"online again",
+               [](PlayedRace& game) {
                    game.world.Service<Device>().SetReachability(Reachability::None);
                    game.player.Wait(0.1);
                    game.world.Service<Device>().SetReachability(Reachability::Wifi);
@@ -273,7 +279,8 @@ TEST(CloudNews, AreHeardBeforeAnythingIsPlayedOrBought) {
         goTo(ScreenNames::Options);
         game.player.Wait(1);
         FinishWriting();
-        WriteFile(TheHost().phoneFolder + "/cloud.json", R"({"dat": "{\"m_metresTravelled\": 3456}"})");  // another phone
+        WriteFile(TheHost().phoneFolder + "/cloud.json",
+                  R"({"dat": "{\"m_metresTravelled\": 3456}"})");  // another phone
         game.player.Wait(1);
         EXPECT_FALSE(VorlaPlayerPrefs::ConflictInProgress()) << c.name;
         c.trigger(game);

@@ -3,13 +3,13 @@
 #include "engine/scene/Template.h"
 #include "engine/ui/ScreenDriver.h"
 #include "game/progression/SetLibrary.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/TestPhone.h"
-#include "game/progression/money/Currency.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 // The whole game, from a fresh install on the start line of its first race,
@@ -31,8 +31,9 @@ struct PlayedRace {
     // Or from the files that an earlier run has left, wherever that leads.
     explicit PlayedRace(const std::string& files = {}) {
         if (!files.empty()) {
-            std::filesystem::copy(files, TheHost().dataFolder,
-                                  std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+            std::filesystem::copy(
+                files, TheHost().dataFolder,
+                std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
         }
         LoadSceneFile("Boot");
         const auto isThere = [&] {

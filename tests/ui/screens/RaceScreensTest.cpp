@@ -286,7 +286,8 @@ TEST_F(RaceScreens, TheNextTryComesSoonAfterACrash) {
     for (const char* key : {"ResultsSP2/continueButton", "go/raceButton", "QuickStart/gasPedalButton"}) {
         ASSERT_TRUE(Waits(5, [&] { return player.IsSeen(key); })) << key;
         player.Wait(0.3);
-        if (IsOpen(PopupNames::SpecialOffer_Popup)) Game::ScreenManager()->FindScreen(PopupNames::SpecialOffer_Popup)->Close();
+        if (IsOpen(PopupNames::SpecialOffer_Popup))
+            Game::ScreenManager()->FindScreen(PopupNames::SpecialOffer_Popup)->Close();
         const int thumb = player.Hold(key);
         player.Wait(0.1);
         player.Release(thumb);
@@ -538,9 +539,12 @@ TEST_F(RaceScreens, ASmallChildDoesNoHarm) {
         if (isRolled(100)) world.Focus(false), world.Frame(0), world.Focus(true);
         const bool isRacing = Game::Level() && Stage().PlayerTruckController() && Stage().HasRaceStarted() &&
                               !Stage().PlayerIsDead() && !Truck().HasFinished();
-        if (isRacing && isRolled(200)) PassCheckpoint();
-        else if (isRacing && isRolled(200)) Truck().ForceAntennaBreak(0);
-        else if (isRacing && isRolled(400)) Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+        if (isRacing && isRolled(200))
+            PassCheckpoint();
+        else if (isRacing && isRolled(200))
+            Truck().ForceAntennaBreak(0);
+        else if (isRacing && isRolled(400))
+            Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
         world.Frame(isRolled(50) ? 0.3 : 1 / 30.0);
         ASSERT_EQ(Gems(), VorlaPlayerPrefs::GetInt("Premium"));
     }

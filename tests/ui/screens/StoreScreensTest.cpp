@@ -148,7 +148,8 @@ TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
     player.Press("offersTab");
     player.Wait(0.5);
     player.Picture("offers");
-    EXPECT_EQ(player.Find("offer.starter.gems").FindInTree("item1")->FindInTree("title")->Find<UIText>()->GetText(), "6000");
+    EXPECT_EQ(player.Find("offer.starter.gems").FindInTree("item1")->FindInTree("title")->Find<UIText>()->GetText(),
+              "6000");
     EXPECT_THAT(Says("offer.starter.gems", "offerEnds"), HasSubstr("6d 23h"));
     EXPECT_THAT(Says("offer.starter.gems", "buyButton"), HasSubstr("1,99"));
     EXPECT_EQ(Says("offer.looks", "title"), "Special pack") << "and not what its panel showed before";
@@ -225,8 +226,8 @@ TEST_F(StoreScreens, APassShowsItsDaysAndPaysThem) {
     EXPECT_EQ(annuities.CheckAnnuitiesValid(), "");
     annuities.Setup();
     const std::string end = FormatDate(UtcNow() + TimeSpan::FromHours(36));
-    annuities.SetStateFromServer(
-        ValueMap{{"annuities", ValueMap{{"annuityList", ValueList{ValueMap{{"iapName", "pass.month"}, {"expiryDate", end}}}}}}});
+    annuities.SetStateFromServer(ValueMap{
+        {"annuities", ValueMap{{"annuityList", ValueList{ValueMap{{"iapName", "pass.month"}, {"expiryDate", end}}}}}}});
 
     VorlaScreenManager::OpenPopup(PopupNames::Annuity_Popup);
     ASSERT_TRUE(Waits(1, [&] { return IsOpen(PopupNames::Annuity_Popup); }));

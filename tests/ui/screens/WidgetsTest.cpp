@@ -22,7 +22,8 @@ struct Widgets : testing::Test {
 TEST_F(Widgets, StatesTellTheGameWhatHappens) {
     std::vector<std::string> heard;
     const auto picked = Subscribe(
-        EventRouter::Global(), [&](const std::string& event) { heard.push_back(event); }, std::vector<std::string>{"Picked"});
+        EventRouter::Global(), [&](const std::string& event) { heard.push_back(event); },
+        std::vector<std::string>{"Picked"});
     const auto sold = Subscribe(
         EventRouter::Global(),
         [&](const EnumValue&, const Value& thing) { heard.push_back("sold " + thing.AsObject<Object>()->Name()); },
@@ -33,7 +34,9 @@ TEST_F(Widgets, StatesTellTheGameWhatHappens) {
           <SelectionBehaviour selectionEvent="Picked"/> <ToggleBoolOnEndBehaviour boolToToggle="IsOpen"/>
           <SwitchToAnimationOnEndBehaviour stateToChangeTo="Sold"/> <SendUIEventOnEnd eventCode="ItemPurchased"/>
         </state>
-        <state name="Sold" t="0.2"><THCoinRevealBehaviour/> <DisableObjectOnEndBehaviour/></state></anim>)", "test"), "test"));
+        <state name="Sold" t="0.2"><THCoinRevealBehaviour/> <DisableObjectOnEndBehaviour/></state></anim>)",
+                                                              "test"),
+                                                     "test"));
     for (int i = 0; i < 4; ++i) world.Frame(0.05);
     EXPECT_THAT(heard, ElementsAre("Picked"));
     for (int i = 0; i < 4; ++i) world.Frame(0.05);

@@ -42,7 +42,7 @@ struct ColliderShapes {
     Placement placement;
     std::vector<b2PolygonShape> polygons;
     std::vector<b2CircleShape> circles;
-    std::vector<b2Vec2> line;  // as the solver wants it: right to left
+    std::vector<b2Vec2> line;       // as the solver wants it: right to left
     b2MassData area{0, {0, 0}, 0};  // of 1 kg a square metre, about the frame's origin
 
     void AddPolygon(const std::vector<Vec2>& outline);  // in the collider's frame
@@ -67,16 +67,16 @@ public:
     b2World solver{{0, -9.81f}};
     std::array<LayerMask, k_layerCount> meets;
 
-    std::vector<Body*> bodies;  // awake components; a parent's before those below it
-    std::vector<Joint*> joints;          // running, in the order they were made
-    std::vector<Effector*> effectors;    // running
-    std::vector<Pushable> pushables;     // of this step; those of one body in a row
-    std::vector<EdgeCollider*> lines;    // running ground lines
-    std::vector<Collider*> searchers;    // running, and reporting the unmovable
+    std::vector<Body*> bodies;         // awake components; a parent's before those below it
+    std::vector<Joint*> joints;        // running, in the order they were made
+    std::vector<Effector*> effectors;  // running
+    std::vector<Pushable> pushables;   // of this step; those of one body in a row
+    std::vector<EdgeCollider*> lines;  // running ground lines
+    std::vector<Collider*> searchers;  // running, and reporting the unmovable
     bool areBodiesUnsorted = false;
     bool areLinesUnjoined = false;
-    bool areEffectorsStale = false;      // a collider came or went
-    bool isPosing = false;               // objects are being moved to where their bodies are
+    bool areEffectorsStale = false;  // a collider came or went
+    bool isPosing = false;           // objects are being moved to where their bodies are
 
     static Collider* ColliderOf(const b2Fixture* fixture) {
         return reinterpret_cast<Collider*>(const_cast<b2Fixture*>(fixture)->GetUserData().pointer);

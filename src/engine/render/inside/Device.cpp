@@ -49,7 +49,7 @@ struct State {
 };
 State g_state;
 GLsync g_lastFrame = nullptr;  // done when it is drawn
-bool g_hasLinked = false;         // a program, in this frame
+bool g_hasLinked = false;      // a program, in this frame
 
 unsigned g_frameBuffer = 0, g_instances = 0, g_flatArray = 0, g_flatVertices = 0, g_flatIndices = 0, g_emptyArray = 0;
 size_t g_instanceRoom = 0;
@@ -246,7 +246,8 @@ void Device::MakeFrames(Texture& texture) {
         glGenRenderbuffers(1, &id);
         glBindRenderbuffer(GL_RENDERBUFFER, id);
         if (texture.m_samples > 1) {
-            glRenderbufferStorageMultisample(GL_RENDERBUFFER, texture.m_samples, format, texture.m_width, texture.m_height);
+            glRenderbufferStorageMultisample(GL_RENDERBUFFER, texture.m_samples, format, texture.m_width,
+                                             texture.m_height);
         } else {
             glRenderbufferStorage(GL_RENDERBUFFER, format, texture.m_width, texture.m_height);
         }
@@ -263,7 +264,8 @@ void Device::MakeFrames(Texture& texture) {
     if (texture.m_hasStencil) {
         makeStorage(texture.m_depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
     } else if (texture.m_depthBits > 0) {
-        makeStorage(texture.m_depth, texture.m_depthBits > 16 ? GL_DEPTH_COMPONENT24 : GL_DEPTH_COMPONENT16, GL_DEPTH_ATTACHMENT);
+        makeStorage(texture.m_depth, texture.m_depthBits > 16 ? GL_DEPTH_COMPONENT24 : GL_DEPTH_COMPONENT16,
+                    GL_DEPTH_ATTACHMENT);
     }
     if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
         LogError("The target '" + texture.m_name + "' can't be drawn into");
@@ -329,7 +331,8 @@ Gfx::Card Device::ReadCard() {
 
 bool Device::IsSoftware() {
     static const std::string name = ReadCard().name;
-    return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
+    return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos ||
+           name.find("SwiftShader") != name.npos;
 }
 
 void Device::Finish() { glFinish(); }
@@ -369,7 +372,8 @@ void Device::Clear(const Colour* colour, bool hasDepth) {
         bits |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
     }
     // A camera that fills a part of its target clears that part only.
-    const bool isPart = g_place.target && (g_place.width != g_place.target->m_width || g_place.height != g_place.target->m_height);
+    const bool isPart =
+        g_place.target && (g_place.width != g_place.target->m_width || g_place.height != g_place.target->m_height);
     Enable(GL_SCISSOR_TEST, isPart);
     if (isPart) glScissor(g_place.x, g_place.y, g_place.width, g_place.height);
     glClear(bits);
@@ -399,7 +403,8 @@ void Device::Read(const Texture& texture, int mipLevel, std::vector<Colour32>& p
     auto& read = const_cast<Texture&>(texture);
     if (read.IsStale()) Upload(read);
     Resolve(texture);
-    ReadFrame(texture.m_id, mipLevel, std::max(1, texture.m_width >> mipLevel), std::max(1, texture.m_height >> mipLevel), pixels);
+    ReadFrame(texture.m_id, mipLevel, std::max(1, texture.m_width >> mipLevel),
+              std::max(1, texture.m_height >> mipLevel), pixels);
     if (texture.m_format == TextureFormat::A8) {
         for (Colour32& pixel : pixels) pixel = {255, 255, 255, pixel.r};
     }
@@ -462,7 +467,8 @@ Program* Device::Link(const std::string& vertex, const std::string& fragment, co
         read(id, length, nullptr, log.data());
         return log;
     };
-    for (const auto& [kind, source] : {std::pair(GL_VERTEX_SHADER, &vertex), std::pair(GL_FRAGMENT_SHADER, &fragment)}) {
+    for (const auto& [kind, source] :
+         {std::pair(GL_VERTEX_SHADER, &vertex), std::pair(GL_FRAGMENT_SHADER, &fragment)}) {
         const unsigned stage = glCreateShader(static_cast<GLenum>(kind));
         const char* start = source->c_str();
         glShaderSource(stage, 1, &start, nullptr);
@@ -682,7 +688,8 @@ static void Upload(const Mesh& mesh, unsigned vertices, unsigned triangles, size
         glBufferSubData(target, 0, static_cast<GLsizeiptr>(size), data);
     };
     fill(GL_ARRAY_BUFFER, vertices, count * sizeof(MeshVertex), g_packed.data(), vertexRoom);
-    fill(GL_ELEMENT_ARRAY_BUFFER, triangles, mesh.m_indices.size() * sizeof(uint16_t), mesh.m_indices.data(), indexRoom);
+    fill(GL_ELEMENT_ARRAY_BUFFER, triangles, mesh.m_indices.size() * sizeof(uint16_t), mesh.m_indices.data(),
+         indexRoom);
 }
 
 void Device::Draw(const Mesh& drawn, size_t firstInstance, size_t count) {
@@ -734,7 +741,8 @@ void Device::SetFlat(std::span<const PenVertex> vertices, std::span<const uint32
     UseArray(g_flatArray);
     glBindBuffer(GL_ARRAY_BUFFER, g_flatVertices);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size_bytes()), vertices.data(), GL_STREAM_DRAW);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size_bytes()), indices.data(), GL_STREAM_DRAW);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size_bytes()), indices.data(),
+                 GL_STREAM_DRAW);
 }
 
 void Device::DrawFlat(uint32_t firstIndex, uint32_t count) {

@@ -38,12 +38,12 @@ struct Program {
 // Values that are the same for a whole camera; laid out as the block in shaders/Frame.glsl.
 struct FrameValues {
     Mat4 toClip, toCamera;
-    Vec4 eye;    // w: game time in seconds
+    Vec4 eye;  // w: game time in seconds
     Vec4 above, below, sky, horizon;
-    Vec4 haze;   // from, 1 / length; metres
-    Vec4 blur;   // from, 1 / length of the depth that opaque shaders write into alpha; 0 length: alpha is 1
-    Vec4 lens;   // from the picture's -1..1 to a direction in the camera: x, y scale, x, y offset
-    Vec4 screen; // width, height of the target in pixels; number of suns
+    Vec4 haze;             // from, 1 / length; metres
+    Vec4 blur;             // from, 1 / length of the depth that opaque shaders write into alpha; 0 length: alpha is 1
+    Vec4 lens;             // from the picture's -1..1 to a direction in the camera: x, y scale, x, y offset
+    Vec4 screen;           // width, height of the target in pixels; number of suns
     Vec4 sunDirection[4];  // towards the sun
     Vec4 sun[4];
 };
@@ -75,12 +75,13 @@ public:
     static bool HasHalfFloatTargets();
     static Gfx::Card ReadCard();
     static bool IsSoftware();  // there is no graphics card
-    static void Finish();  // waits until everything asked for is drawn
-    static void EndFrame();  // waits until the frame before is drawn
+    static void Finish();      // waits until everything asked for is drawn
+    static void EndFrame();    // waits until the frame before is drawn
     static void Clear(const Colour* colour, bool hasDepth);
     static std::vector<Colour32> Read(const Texture& texture, int mipLevel);
     static void Read(const Texture& texture, int mipLevel, std::vector<Colour32>& pixels);  // spares new memory
-    // For a thread with a context of its own: reads a target as soon as all is drawn that was asked for before the mark.
+    // For a thread with a context of its own: reads a target as soon as all is drawn that was asked for before the
+    // mark.
     static void* MarkDrawn(Texture& target);
     static void ReadWhenDrawn(const Texture& target, void* mark, std::vector<Colour32>& pixels);
 

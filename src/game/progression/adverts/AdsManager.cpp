@@ -48,7 +48,9 @@ bool IsPayingCustomer() { return Game::IAPManager() && Game::IAPManager()->IsPay
 
 }  // namespace
 
-void AdsManager::AdsManagerLogWarning(const std::string& text) { VorlaLoggingController::LogWarning("AdsManager: " + text); }
+void AdsManager::AdsManagerLogWarning(const std::string& text) {
+    VorlaLoggingController::LogWarning("AdsManager: " + text);
+}
 
 // --- Beginning
 
@@ -87,8 +89,12 @@ Routine AdsManager::TellThatThereIsNone() {
 }
 
 void AdsManager::ParseABTestData() {
-    const auto take = [](int32_t& value, const char* key) { value = VorlaAnalytics::GetABTestAttributeInt(key, value); };
-    const auto takeFlag = [](bool& value, const char* key) { value = VorlaAnalytics::GetABTestAttributeBool(key, value); };
+    const auto take = [](int32_t& value, const char* key) {
+        value = VorlaAnalytics::GetABTestAttributeInt(key, value);
+    };
+    const auto takeFlag = [](bool& value, const char* key) {
+        value = VorlaAnalytics::GetABTestAttributeBool(key, value);
+    };
     take(m_numSessionsBeforeFirstInterstitial, "SessionsBeforeFirstAd");
     take(m_numRacesBetweenInterstitial, "RacesBeforeFirstAd");
     m_timeBetweenInterstitial =
@@ -239,7 +245,8 @@ void AdsManager::InterstitialViewed() {
 TimeSpan AdsManager::TimeToNextAd() {
     const DateTime now = Game::ServerTime();
     return Game::EndOfPause(m_timeNextAdAvailable, Later(now, m_w2eCooldownTime * 3600.0),
-                            [this](DateTime end) { SetW2ENextAdAvailableTime(end); }) - now;
+                            [this](DateTime end) { SetW2ENextAdAvailableTime(end); }) -
+           now;
 }
 
 bool AdsManager::IsW2EAvailable() {
@@ -379,9 +386,9 @@ void AdsManager::PostRewardPopupShownToServer(int premiumCurrency, int carCurren
                          LogFailure("PostRewardPopupShownToServer"));
 }
 void AdsManager::PostRewardPopupReset() {
-    Game::NetworkRequest("debug/api/user/rewardedad/resetcapperiod", ValueMap{{"adType", "gems"}},
-                         [this](const Value& answer) { ParseRewardPopupResponse(answer); },
-                         LogFailure("PostRewardPopupReset"));
+    Game::NetworkRequest(
+        "debug/api/user/rewardedad/resetcapperiod", ValueMap{{"adType", "gems"}},
+        [this](const Value& answer) { ParseRewardPopupResponse(answer); }, LogFailure("PostRewardPopupReset"));
 }
 
 void AdsManager::SetAdStateFromServer(const Value& answer) {

@@ -35,8 +35,8 @@ public:
     std::vector<ZoneSettings> m_zoneSettings;
     FIELDS_AFTER(Component, m_zoneSettings)
 
-    const ZoneSettings* GetZoneSettings(ZoneType zone) const;  // none: the zone has no advert
-    const ZoneSettings* GetZoneSettings(int index) const;      // by its place in VorlaAds::m_adZones
+    const ZoneSettings* GetZoneSettings(ZoneType zone) const;      // none: the zone has no advert
+    const ZoneSettings* GetZoneSettings(int index) const;          // by its place in VorlaAds::m_adZones
     static ZoneType StringToZoneType(std::string_view placement);  // the first one for unknown names
     static bool IsUserInitiatedAd(ZoneType zone);
     static bool HasAdverts();  // none for children, nor on a television
@@ -93,8 +93,8 @@ public:
     float m_timeBetweenInterstitial = 120;  // s
     bool m_rewardPopupEnabled = false, m_rewardPopupEnabledSpenders = true;
     int32_t m_minLevelForRewardedPopups = 2;
-    int32_t m_w2eReward = 0;  // gems; 0: there is no such video
-    int32_t m_w2eCooldownTime = 4, m_w2eNumberOfAdsBeforeCooldown = 4;  // hours, videos
+    int32_t m_w2eReward = 0;                                               // gems; 0: there is no such video
+    int32_t m_w2eCooldownTime = 4, m_w2eNumberOfAdsBeforeCooldown = 4;     // hours, videos
     int32_t m_rewardTimeBeforeRefresh = 86400, m_rewardPopupsPerTime = 3;  // s; as many in that time
     int32_t m_numRacesBetweenRewardPopups = 2;
     int32_t m_gemsAwarded = 0;  // by the popup after a race
@@ -120,5 +120,5 @@ private:
 
     DateTime m_timeNextAdAvailable, m_timeSinceLastInterstitial, m_timeForFirstPopup;
     int32_t m_racesSinceLastInterstitial = 0;  // finished in this session when it came
-    bool m_isFilmAsked = false;             // by the player, who waits for it
+    bool m_isFilmAsked = false;                // by the player, who waits for it
 };

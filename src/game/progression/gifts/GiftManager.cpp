@@ -33,7 +33,8 @@ LootBundle::LootBundle(const Value& response) {
     if (!response.IsMap()) return;
     for (const auto& [name, serverName] : Currency::k_currencyServerNames) {
         const Value* quantity = response.Map()->Find(serverName);
-        if (quantity) m_currencyQuantities[std::string(name)] = static_cast<int32_t>(quantity->AsInt64());  // lower half
+        if (quantity)
+            m_currencyQuantities[std::string(name)] = static_cast<int32_t>(quantity->AsInt64());  // lower half
     }
 }
 

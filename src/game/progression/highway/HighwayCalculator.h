@@ -16,7 +16,7 @@ class HighwayCalculator {
 public:
     struct HighwayPrize {
         int32_t hardCurrency1 = 0, hardCurrency2 = 0, hardCurrency3 = 0, hardCurrency4 = 0;  // Currency::ServerName
-        std::optional<OrderedMap<std::string, int32_t>> customisations;                     // item ids, each 1
+        std::optional<OrderedMap<std::string, int32_t>> customisations;                      // item ids, each 1
         std::optional<std::string> exchanged;  // an item that was owned already and became nuts
         FIELDS(hardCurrency1, hardCurrency2, hardCurrency3, hardCurrency4, customisations, exchanged)
 
@@ -28,11 +28,11 @@ public:
         std::string timeStarted;  // server time
         int32_t retriesPurchased = 0;
         bool ended = false;
-        bool currentStepLost = false;  // the card that will be turned over is a roadblock …
-        HighwayPrize currentPrize;     // … and this is what it hid
-        HighwayPrize prizes;           // of all earlier miles
+        bool currentStepLost = false;                         // the card that will be turned over is a roadblock …
+        HighwayPrize currentPrize;                            // … and this is what it hid
+        HighwayPrize prizes;                                  // of all earlier miles
         std::optional<std::vector<HighwayPrize>> lostPrizes;  // on the mile's other cards
-        int32_t cooldownTime = 0;  // ms from the start of this run to that of the next
+        int32_t cooldownTime = 0;                             // ms from the start of this run to that of the next
         FIELDS(step, timeStarted, retriesPurchased, ended, currentStepLost, currentPrize, prizes, lostPrizes,
                cooldownTime)
     };

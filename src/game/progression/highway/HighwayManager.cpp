@@ -131,8 +131,8 @@ bool HighwayManager::IsUnlocked() const {
 
 bool HighwayManager::ShowUnlocked() const {
     const Save* save = SaveManager::Current();
-    return IsUnlocked() && save && !save->m_hasSeenHtwFtue && Game::LoginManager() && Game::LoginManager()->HasSynced() &&
-           VorlaBackend::IsConnected();
+    return IsUnlocked() && save && !save->m_hasSeenHtwFtue && Game::LoginManager() &&
+           Game::LoginManager()->HasSynced() && VorlaBackend::IsConnected();
 }
 
 bool HighwayManager::IsEnded() {
@@ -223,7 +223,8 @@ void HighwayManager::RetryMile() {
     });
     if (!isPaid) return;
     Tell(HighwayEventCode::ShowCards);
-    if (auto* collector = AnalyticsCollector::Get()) collector->PurchaseHighwayContinue(price, RunForAnalytics(m_state));
+    if (auto* collector = AnalyticsCollector::Get())
+        collector->PurchaseHighwayContinue(price, RunForAnalytics(m_state));
 }
 
 // All that the run brought and its end are written as one: a crash can neither

@@ -36,7 +36,7 @@ public:
         int32_t nextRetryCost = 0;  // gems
         HighwayPrize currentPrize;  // what the flip shows or, on a lost mile, would have shown
         bool currentStepIsRoadblock = false;
-        HighwayPrize cumulativePreviousPrizes;          // the bank, without this mile's
+        HighwayPrize cumulativePreviousPrizes;         // the bank, without this mile's
         std::vector<HighwayPrize> lostPrizesThisStep;  // on the other cards, as they lie
 
         bool IsJackpot() const { return currentStep % 5 == 0; }
@@ -56,14 +56,14 @@ public:
     HighwayState& CurrentState() { return m_state; }
     const HighwayState& CurrentState() const { return m_state; }
     const std::shared_ptr<Sprite>& SpriteOf(std::string_view currency) const;  // none for other names
-    static bool HasFlippedLatest();  // this mile's card; kept in the save
+    static bool HasFlippedLatest();                                            // this mile's card; kept in the save
     static void SetHasFlippedLatest(bool hasFlipped);
 
     // --- Who may play, and when
     bool IsUnlocked() const;
     bool ShowUnlocked() const;  // whether to tell that it has opened
     bool IsEnded();
-    bool HasRunToPlay();  // the present one or, when the last one's day is over, a new one
+    bool HasRunToPlay();        // the present one or, when the last one's day is over, a new one
     TimeSpan TimeToNextH2W();   // below zero when it is due
     bool EnableABTest = false;  // children may play without being allowed to
     bool m_isUnderAge = false, m_hasParentalPermission = false;

@@ -81,7 +81,8 @@ void HighwaySceneManager::TakePlayersTruck() {
     if (owned && owned->TruckController()) owned->TruckController()->GetObject().SetActive(false);
 
     Object& lane = Object::Create("Truck", {.parent = &GetObject(), .isActive = false});
-    m_truck = Clone(stored->GetObject(), {.parent = &lane, .position = Vec3(0, stored->m_spawnHeight, 0)}).Find<TruckController>();
+    m_truck = Clone(stored->GetObject(), {.parent = &lane, .position = Vec3(0, stored->m_spawnHeight, 0)})
+                  .Find<TruckController>();
     m_truck->m_dizedovOrUzuzarTruck = true;  // before it wakes
     lane.SetActive(true);
     if (!owned) return;

@@ -38,23 +38,23 @@ public:
 // Whatever shall move meanwhile must go by real time.
 class HighwaySceneManager : public Component {
 public:
-    static constexpr float k_truckSpeed = 27;                               // m/s
+    static constexpr float k_truckSpeed = 27;                                // m/s
     static constexpr float k_cpSpawnOffsetStart = 60, k_cpSpawnOffset = 45;  // metres to the first and to each next one
-    static constexpr float k_resumeDelay = 0.8f;              // s of real time for which all stands on
-    static constexpr float k_checkpointTriggerOffset = -3.5f;  // metres
+    static constexpr float k_resumeDelay = 0.8f;                             // s of real time for which all stands on
+    static constexpr float k_checkpointTriggerOffset = -3.5f;                // metres
     static constexpr float k_truckExplosionForceUp = 10, k_truckExplosionForceScale = 1.3f,
                            k_truckExplosionTorque = -60;  // m/s, times the road speed, degrees/s
 
-    Ref<TruckController> m_truck;   // none: a copy of the player's own
-    Curve m_wheelieRotationCurve;   // degrees over 0 to 1
-    float m_wheelieDuration = 1.5f;       // s
-    float m_wheelieFlamesDuration = 0.5f;  // of that, as a part
-    std::vector<Ref<HighwayPresent>> m_presents;  // two: the spare one, and that of the coming checkpoint
-    std::vector<Ref<Object>> m_checkpointsNormal;  // two, that take turns
+    Ref<TruckController> m_truck;                               // none: a copy of the player's own
+    Curve m_wheelieRotationCurve;                               // degrees over 0 to 1
+    float m_wheelieDuration = 1.5f;                             // s
+    float m_wheelieFlamesDuration = 0.5f;                       // of that, as a part
+    std::vector<Ref<HighwayPresent>> m_presents;                // two: the spare one, and that of the coming checkpoint
+    std::vector<Ref<Object>> m_checkpointsNormal;               // two, that take turns
     Ref<Object> m_checkpointJackpot, m_checkpointSuperJackpot;  // of every fifth and every thirtieth mile
     Ref<TouchLook> m_cameraTouchLook;
     Ref<HighwayRoad> m_road;
-    Curve m_timeScaleDownCurve, m_timeScaleUpCurve;  // part of the way over 0 to 1
+    Curve m_timeScaleDownCurve, m_timeScaleUpCurve;                      // part of the way over 0 to 1
     float m_timeScaleDownDuration = 0.6f, m_timeScaleUpDuration = 0.1f;  // s
     FIELDS_AFTER(Component, m_truck, m_wheelieRotationCurve, m_wheelieDuration, m_wheelieFlamesDuration, m_presents,
                  m_checkpointsNormal, m_checkpointJackpot, m_checkpointSuperJackpot, m_cameraTouchLook, m_road,

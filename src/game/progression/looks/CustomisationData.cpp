@@ -75,7 +75,8 @@ std::optional<CustomisationItem> CustomisationList::GetItem(std::string_view ite
     for (const CustomisationSet& set : m_items) {
         if (auto item = ItemOf(set, itemGUID)) return item;
     }
-    VorlaLoggingController::LogError("Couldn't find a customisation item with the guid '" + std::string(itemGUID) + "'");
+    VorlaLoggingController::LogError("Couldn't find a customisation item with the guid '" + std::string(itemGUID) +
+                                     "'");
     return {};
 }
 

@@ -53,7 +53,9 @@ void CustomisationManager::Subscribe() {
 }
 
 const CustomisationData& CustomisationManager::Data() const { return *m_data; }
-const CustomisationList* CustomisationManager::ListOf(const Truck& truck) const { return m_data->GetList(truck.Name()); }
+const CustomisationList* CustomisationManager::ListOf(const Truck& truck) const {
+    return m_data->GetList(truck.Name());
+}
 
 CustomisationManager::Worn& CustomisationManager::WornIn(Category category) {
     if (category == Category::None) throw std::out_of_range("category");
@@ -284,7 +286,8 @@ void CustomisationManager::SendCustomisationChanges(const std::function<void()>&
             reported.push_back(&item);
         }
         VorlaSaveManager::SaveLocal();
-        if (auto* collector = AnalyticsCollector::Existing()) collector->CustomisedVehicle(truck->Name(), false, reported);
+        if (auto* collector = AnalyticsCollector::Existing())
+            collector->CustomisedVehicle(truck->Name(), false, reported);
     }
     onComplete();
 }

@@ -105,7 +105,8 @@ void CustomisationManager::ValidateSetGUIDs(const std::vector<std::string>& setG
 void CustomisationManager::SendBuyItemRequest(const CustomisationItem& item, const std::string& truckName,
                                               const Done& onComplete) {
     if (!IsLoggedIn()) {
-        VorlaLoggingController::LogError("not logged in - you shouldn't be able to see the customisation menu right now");
+        VorlaLoggingController::LogError(
+            "not logged in - you shouldn't be able to see the customisation menu right now");
         return onComplete(false);
     }
     ValueMap payload{{"customisationId", item.m_itemGUID}};

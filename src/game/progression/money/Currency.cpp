@@ -214,9 +214,7 @@ void Currency::SetOfflineCurrencySpent(int32_t quantity) {
     VorlaPlayerPrefs::SetInt(k_offlineCurrencySpentKey, quantity);
 }
 
-void Currency::ClaimOfflineCurrency(int32_t quantity) {
-    AddToBalance({k_premium, quantity}, false);
-}
+void Currency::ClaimOfflineCurrency(int32_t quantity) { AddToBalance({k_premium, quantity}, false); }
 
 void Currency::SpendOfflineCurrency(const Amount& amount, PurchaseType purchaseType, const std::string& item,
                                     bool logAnalytics) {
@@ -235,8 +233,9 @@ void Currency::TellServer() {
     if (!VorlaBackend::IsLoggedIn()) return;  // the log-in brings us back here
     const int32_t claimed = OfflineCurrencyClaimed(), spent = OfflineCurrencySpent();
     if (std::exchange(m_claimTold, claimed) != claimed) {
-        Game::NetworkRequest("api/user/claimofflinecurrency", ValueMap{{"currency", claimed}}, {},
-                             [this](int, const std::string&) { m_claimTold = -1; }, true, VorlaBackend::k_maxRetries);
+        Game::NetworkRequest(
+            "api/user/claimofflinecurrency", ValueMap{{"currency", claimed}}, {},
+            [this](int, const std::string&) { m_claimTold = -1; }, true, VorlaBackend::k_maxRetries);
     }
     if (spent == 0 || m_isTellingSpent) return;
     const auto succeed = [this, spent](const Value&) {
@@ -244,9 +243,9 @@ void Currency::TellServer() {
         SetOfflineCurrencySpent(OfflineCurrencySpent() - spent);
         TellServer();
     };
-    m_isTellingSpent =
-        Game::NetworkRequest("api/user/spendofflinecurrency", ValueMap{{"currency", spent}}, succeed,
-                             [this](int, const std::string&) { m_isTellingSpent = false; }, false, VorlaBackend::k_maxRetries);
+    m_isTellingSpent = Game::NetworkRequest(
+        "api/user/spendofflinecurrency", ValueMap{{"currency", spent}}, succeed,
+        [this](int, const std::string&) { m_isTellingSpent = false; }, false, VorlaBackend::k_maxRetries);
 }
 
 void Currency::TakeGemsFromServer(int32_t balance, int32_t claimed) {
@@ -272,7 +271,8 @@ void Currency::DebugNetworkChangeCurrency(std::string_view name, int32_t delta,
                             {statusCode, message}));
     };
     isRequested = true;  // the answer may come inside the call
-    if (!Game::NetworkRequest("debug/api/user/forceupgrade", payload, [end](const Value&) { end(true); }, fail, true))
+    if (!Game::NetworkRequest(
+            "debug/api/user/forceupgrade", payload, [end](const Value&) { end(true); }, fail, true))
         isRequested = false;
 }
 
@@ -303,10 +303,14 @@ void Currency::HandOver(const Amount& reward) {
     const int32_t quantity = std::min(promised, reward.Quantity());
     if (quantity <= 0) return;
     const SavedAsOne together;
-    if (quantity == promised) VorlaPlayerPrefs::DeleteKey(key);
-    else VorlaPlayerPrefs::SetInt(key, promised - quantity);
-    if (reward.IsPremium()) ClaimOfflineCurrency(quantity);
-    else AddToBalance({reward.Name(), quantity}, false);
+    if (quantity == promised)
+        VorlaPlayerPrefs::DeleteKey(key);
+    else
+        VorlaPlayerPrefs::SetInt(key, promised - quantity);
+    if (reward.IsPremium())
+        ClaimOfflineCurrency(quantity);
+    else
+        AddToBalance({reward.Name(), quantity}, false);
 }
 
 void Currency::HandOverAllPromised() {

@@ -27,7 +27,7 @@ public:
     MEMBER_ENUM(PurchaseType, GachaRetry, HotState, Prestige, PVPLife, Track, Upgrade, Vehicle, PVPOpponent, Respawn,
                 VehicleCooldown, Workshop, HtWRetry, Debug)
 
-    static constexpr std::string_view k_free = "Free";  // a cost that nobody pays
+    static constexpr std::string_view k_free = "Free";    // a cost that nobody pays
     static constexpr std::string_view k_coins = "Coins";  // ends the name of a truck's currency
     static constexpr std::string_view k_premium = "Premium", k_workshop = "Workshop", k_prestige = "Prestige",
                                       k_stamina = "Stamina";
@@ -53,7 +53,9 @@ public:
         const std::string& Name() const { return m_sName; }
         int32_t Quantity() const { return m_nQuantity; }
         void SetQuantity(int32_t quantity) { m_nQuantity = quantity; }
-        int32_t OriginalQuantity() const { return m_originalQuantity; }  // asked for, before the limit cut it; -1 before
+        int32_t OriginalQuantity() const {
+            return m_originalQuantity;
+        }  // asked for, before the limit cut it; -1 before
 
         bool IsPremium() const { return m_sName == k_premium; }
         bool IsPrestige() const { return m_sName == k_prestige; }

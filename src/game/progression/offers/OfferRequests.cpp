@@ -51,7 +51,7 @@ void LocalPlayerOfferRequests::RequestOffers() {
     const std::string text = VorlaAnalytics::GetABTestAttributeString(k_offersConfigKey, "");
     if (!text.empty()) {
         const auto offers = ListIn(ReadAnswer(text, k_offersConfigKey), PlayerOffers::k_offersJsonKey,
-                                         "PlayerOffers:LocalRequestOffers - did not receive the response key: ");
+                                   "PlayerOffers:LocalRequestOffers - did not receive the response key: ");
         if (offers) m_offers.ReceiveOffers(*offers);
     }
     m_offers.m_networkOffersRequested = false;
@@ -62,7 +62,7 @@ void LocalPlayerOfferRequests::RequestReceipts() {
     if (VorlaPlayerPrefs::HasKey(k_receiptsKey)) {
         const Value stored = ReadAnswer(VorlaPlayerPrefs::GetString(k_receiptsKey), k_receiptsKey);
         const auto receipts = ListIn(stored, PlayerOffers::k_receiptsJsonKey,
-                                           "PlayerOffers:NetworkRequestReceipts - did not receive the response key: ");
+                                     "PlayerOffers:NetworkRequestReceipts - did not receive the response key: ");
         if (receipts) m_offers.ReceiveOfferReceipts(*receipts);
     }
     m_offers.m_networkReceiptsRequested = false;
@@ -86,8 +86,7 @@ void LocalPlayerOfferRequests::ClaimOffer(const PlayerOffers::Offer& offer, cons
             m_offers.MakeReceipt(offer->m_guid, receipt->m_triggeredDateTime, receipt->m_numTimesClaimed + 1);
         m_offers.ParseClaimOfferResponse(ValueMap{{PlayerOffers::k_receiptJsonKey, claimed}});
     };
-    const int32_t price =
-        currencyType == Currency::k_premium ? offer->m_hardCurrency1Cost : offer->m_softCurrency1Cost;
+    const int32_t price = currencyType == Currency::k_premium ? offer->m_hardCurrency1Cost : offer->m_softCurrency1Cost;
     const Currency::Amount cost =
         currencyType.empty() || price == 0 ? Currency::Amount::Zero() : Currency::Amount(currencyType, price);
     if (!Game::Currency()->Buy(cost, Currency::PurchaseType::Vehicle, offer->m_name, claim, false)) FailClaim();
@@ -122,7 +121,7 @@ void NetworkPlayerOfferRequests::RequestOffers() {
     Request request{.endPoint = "api/user/activeoffers"};
     request.onSuccess = [this](const Value& answer) {
         const auto offers = ListIn(answer, PlayerOffers::k_offersJsonKey,
-                                         "PlayerOffers:NetworkRequestOffers - did not receive the response key: ");
+                                   "PlayerOffers:NetworkRequestOffers - did not receive the response key: ");
         if (offers) m_offers.ReceiveOffers(*offers);
         m_offers.m_networkOffersRequested = false;
     };
@@ -139,7 +138,7 @@ void NetworkPlayerOfferRequests::RequestReceipts() {
     Request request{.endPoint = "api/user/offerreceipts"};
     request.onSuccess = [this](const Value& answer) {
         const auto receipts = ListIn(answer, PlayerOffers::k_receiptsJsonKey,
-                                           "PlayerOffers:NetworkRequestReceipts - did not receive the response key: ");
+                                     "PlayerOffers:NetworkRequestReceipts - did not receive the response key: ");
         if (receipts) m_offers.ReceiveOfferReceipts(*receipts);
         m_offers.m_networkReceiptsRequested = false;
     };
@@ -160,8 +159,7 @@ bool NetworkPlayerOfferRequests::TriggerOffer(const PlayerOffers::Offer& offer) 
     if (std::ranges::count(triggering, offer) > 0) return false;
     triggering.push_back(offer);
 
-    Request request{.endPoint = "api/user/triggeroffer",
-                    .payload = ValueMap{{"offerId", offer->m_guid.ToString()}}};
+    Request request{.endPoint = "api/user/triggeroffer", .payload = ValueMap{{"offerId", offer->m_guid.ToString()}}};
     request.onSuccess = [this, offer](const Value& answer) {
         std::erase(m_offers.m_offersTriggering, offer);
         const Value& receipt = answer[PlayerOffers::k_receiptJsonKey];

@@ -45,8 +45,8 @@ Truck* FindTruck(const std::string& name) {
 }
 
 void Route(GameEventCode event, const PlayerOffers::Offer& offer, const PlayerOffers::Receipt& receipt) {
-    EventRouter::Global().RouteEvent(
-        event, ValueList{RecordAsValue(offer), receipt ? RecordAsValue(receipt) : Value()});
+    EventRouter::Global().RouteEvent(event,
+                                     ValueList{RecordAsValue(offer), receipt ? RecordAsValue(receipt) : Value()});
 }
 
 AnalyticsCollector::Offer Report(const PlayerOffers& offers, const PlayerOffers::OfferData& offer) {
@@ -112,8 +112,9 @@ void PlayerOffers::Subscribe() {
 void PlayerOffers::OnClaim(const Value& parameter) {
     const Offer offer = parameter.Size() == 2 ? parameter[0].AsRecord<OfferData>() : nullptr;
     if (offer) return m_playerOfferRequests->ClaimOffer(offer, parameter[1].AsText(), false);
-    Log::LogError("PlayerOffers:OnOfferClaim expected to receive a two object[] containing a OfferData and a "
-                  "Currency.Type!");
+    Log::LogError(
+        "PlayerOffers:OnOfferClaim expected to receive a two object[] containing a OfferData and a "
+        "Currency.Type!");
     EventRouter::Global().RouteEvent(GameEventCode::PlayerOffers_OfferClaimFailed);
 }
 
@@ -280,8 +281,8 @@ const OfferBundle* PlayerOffers::GetOfferBundleByProductId(std::string_view prod
 }
 
 PlayerOffers::Offer PlayerOffers::GetAvailableOfferForProductId(std::string_view productId) const {
-    const auto found = std::ranges::find_if(m_availableOffers,
-                                            [&](const Offer& offer) { return offer->m_productId == productId; });
+    const auto found =
+        std::ranges::find_if(m_availableOffers, [&](const Offer& offer) { return offer->m_productId == productId; });
     return found == m_availableOffers.end() ? nullptr : *found;
 }
 

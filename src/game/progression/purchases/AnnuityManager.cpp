@@ -56,8 +56,10 @@ void AnnuityManager::SetStateFromServer(const Value& answer) {
 
 void AnnuityManager::Claim() {
     VorlaBackend::Execute(
-        "api/user/claimannuities", ValueMap(), [](const Value&) { EventRouter::Global().RouteEvent(AnnuityEvent::ClaimSuccess); },
-        [](int, const std::string&) { EventRouter::Global().RouteEvent(AnnuityEvent::ClaimFail); }, VorlaBackend::k_maxRetries);
+        "api/user/claimannuities", ValueMap(),
+        [](const Value&) { EventRouter::Global().RouteEvent(AnnuityEvent::ClaimSuccess); },
+        [](int, const std::string&) { EventRouter::Global().RouteEvent(AnnuityEvent::ClaimFail); },
+        VorlaBackend::k_maxRetries);
 }
 
 void AnnuityManager::OnDebugSuccess(const Value&) {

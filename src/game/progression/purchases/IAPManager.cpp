@@ -50,8 +50,8 @@ void IAPManager::OnPlatformInitialized() {
         Device& device = GetWorld().Service<Device>();
         if (!device.IsOnline()) device.OnceOnline([] { VorlaStore::RequestProductList(false); });
     });
-    store.PurchaseStart.Add(
-        this, [](const std::string& id) { VorlaCore::Log("IAPManager: purchase " + id + " started."); });
+    store.PurchaseStart.Add(this,
+                            [](const std::string& id) { VorlaCore::Log("IAPManager: purchase " + id + " started."); });
     store.PurchaseComplete.Add(this, [this](const std::string& id, bool isSale) { OnPurchaseComplete(id, isSale); });
     store.PurchaseIsCancelled.Add(this, [this] { EndPurchase(PurchaseCancelled, "cancelled"); });
     store.PurchaseHasFailed.Add(this, [this] { OnPurchaseFailed(); });
@@ -87,7 +87,8 @@ void IAPManager::OnFocus(bool hasFocus) {
     VorlaCore::Log(std::string("IAPManager: application has focus: ") + (hasFocus ? "TRUE" : "FALSE"));
     if (hasFocus) return;
     m_purchasePossiblyInterrupted = !m_purchaseProductId.empty();
-    VorlaCore::Log(std::string("Currency: purchase interrupted? ") + (m_purchasePossiblyInterrupted ? "TRUE" : "FALSE"));
+    VorlaCore::Log(std::string("Currency: purchase interrupted? ") +
+                   (m_purchasePossiblyInterrupted ? "TRUE" : "FALSE"));
 }
 
 // --- Buying
@@ -96,7 +97,8 @@ bool IAPManager::StartPurchase(const std::string& productId) {
     const std::string pending = m_purchaseProductId.empty() ? "NONE" : m_purchaseProductId;
     VorlaCore::Log("IAPManager: start purchase " + productId + " (m_purchaseProductId=" + pending + ")");
     if (!m_purchaseProductId.empty()) return false;
-    if (const VorlaStore::Product* product = VorlaStore::GetProduct(productId); product && product->m_bIsPaymentPending) {
+    if (const VorlaStore::Product* product = VorlaStore::GetProduct(productId);
+        product && product->m_bIsPaymentPending) {
         ShowMessage({product->m_sTitle, LocalisationKeys::PURCHASE_DEFERRED});
         return false;
     }
@@ -119,8 +121,8 @@ bool IAPManager::StartStorePurchase() {
 }
 
 void IAPManager::OnPurchaseComplete(const std::string& productId, bool isActualSale) {
-    VorlaCore::Log("IAPManager: purchase " + productId + " completed (isActualSale == " +
-                   (isActualSale ? "TRUE" : "FALSE") + ").");
+    VorlaCore::Log("IAPManager: purchase " + productId +
+                   " completed (isActualSale == " + (isActualSale ? "TRUE" : "FALSE") + ").");
     if (isActualSale) PurchaseSucceeded(productId);
     SetNumProductsPurchased(NumProductsPurchased() + 1);
     BeginToSpare();
@@ -155,7 +157,8 @@ void IAPManager::OnRestoreFinished() {
     {
         const SavedAsOne together;
         if (OwnsAnything()) BeginToSpare();
-        if (PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr) offers->RestorePurchasedOffers();
+        if (PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr)
+            offers->RestorePurchasedOffers();
     }
     if (!std::exchange(m_isRestoreAsked, false)) return;
     ShowLoadingOverlay(false);
@@ -165,8 +168,8 @@ void IAPManager::OnRestoreFinished() {
 
 // By the store's own books, which outlive the phone. They don't list what can be bought again.
 bool IAPManager::OwnsAnything() const {
-    return std::ranges::any_of(
-        m_products, [](const auto& each) { return each->m_bHasBeenPurchased && !each->m_bIsConsumable; });
+    return std::ranges::any_of(m_products,
+                               [](const auto& each) { return each->m_bHasBeenPurchased && !each->m_bIsConsumable; });
 }
 
 // --- What is on sale, and to whom
@@ -176,7 +179,8 @@ std::vector<const VorlaStore::Product*> IAPManager::GetProductsForItem(std::stri
     std::vector<const VorlaStore::Product*> products;
     for (const auto& product : m_products) {
         const auto price = ParseDouble(product->m_sReferencePrice);
-        const bool isTooCheap = price && static_cast<float>(*price) < minimum && product->m_sGameItem != k_noAdsProductName;
+        const bool isTooCheap =
+            price && static_cast<float>(*price) < minimum && product->m_sGameItem != k_noAdsProductName;
         if (!isTooCheap && product->m_sGameItem == itemName) products.push_back(product.get());
     }
     return products;

@@ -52,8 +52,8 @@ private:
     void OnRestoreFinished();
     bool OwnsAnything() const;
 
-    std::string m_purchaseProductId;  // in progress; empty: none
-    bool m_hasStarted = false;        // the store knows of it
+    std::string m_purchaseProductId;             // in progress; empty: none
+    bool m_hasStarted = false;                   // the store knows of it
     bool m_purchasePossiblyInterrupted = false;  // the player has left the game meanwhile
     bool m_isRestoreAsked = false;               // by the player, who waits for its outcome
 };

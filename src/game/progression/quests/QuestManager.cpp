@@ -172,9 +172,11 @@ void QuestManager::SetListOfCurrentQuests(const Value& day) {
     for (size_t i = 0; i < day["quests"].Size(); ++i) {
         const Value& entry = day["quests"][i];
         const std::string id = entry["questId"].AsText();
-        const auto found = std::ranges::find_if(m_masterQuestList, [&](const auto& quest) { return quest->data.questId == id; });
+        const auto found =
+            std::ranges::find_if(m_masterQuestList, [&](const auto& quest) { return quest->data.questId == id; });
         if (found == m_masterQuestList.end()) {
-            VorlaLoggingController::LogError("[QuestManager] Quest ID " + id + " sent from server isn't in the client!");
+            VorlaLoggingController::LogError("[QuestManager] Quest ID " + id +
+                                             " sent from server isn't in the client!");
             continue;
         }
         Quest& quest = **found;
@@ -210,11 +212,12 @@ void QuestManager::SaveQuests() const {
                                   {"metadata", goals},
                                   {"progress", progress}});
     }
-    VorlaPlayerPrefs::SetString(k_questsPlayerPrefKey, ToJson(ValueMap{{"quests", quests},
-                                                                       {k_questsCompleteKey, m_questsComplete},
-                                                                       {k_questsActiveKey, m_questsActive},
-                                                                       {k_questsClaimedKey, m_questsClaimed},
-                                                                       {k_questsRefreshTimeKey, FormatDate(m_refreshTime)}}));
+    VorlaPlayerPrefs::SetString(k_questsPlayerPrefKey,
+                                ToJson(ValueMap{{"quests", quests},
+                                                {k_questsCompleteKey, m_questsComplete},
+                                                {k_questsActiveKey, m_questsActive},
+                                                {k_questsClaimedKey, m_questsClaimed},
+                                                {k_questsRefreshTimeKey, FormatDate(m_refreshTime)}}));
 }
 
 void QuestManager::SyncQuestStates(const Value& userProfile) {
@@ -226,9 +229,7 @@ void QuestManager::SyncQuestStates(const Value& userProfile) {
     TellStatesChanged();
 }
 
-void QuestManager::TellStatesChanged() const {
-    EventRouter::Global().RouteEvent(QuestEventCode::QuestStatesUpdated);
-}
+void QuestManager::TellStatesChanged() const { EventRouter::Global().RouteEvent(QuestEventCode::QuestStatesUpdated); }
 
 // --- Progress
 
@@ -308,8 +309,9 @@ void QuestManager::FailClaimQuest() { FailGetQuests(); }
 void QuestManager::DebugCompleteQuest(const std::string& questId) {
     Game::NetworkRequest("debug/api/user/forcecompletequest", ValueMap{{"questId", questId}}, {},
                          [this](int, const std::string&) {
-                             VorlaLoggingController::LogError("[QuestManager] Quest debug server call failed! Please "
-                                                              "consult log for error detail.");
+                             VorlaLoggingController::LogError(
+                                 "[QuestManager] Quest debug server call failed! Please "
+                                 "consult log for error detail.");
                              FailGetQuests();
                          });
 }

@@ -19,10 +19,10 @@ ENUM(QuestGenerationType, NeverGenerate, RandomGenerate, AlwaysGenerate)
 // the sheet that they come from has them.
 struct QuestData {
     std::string questId;
-    int32_t mask = 0;         // its bit in the sets of states; each quest has its own
-    std::string description;  // text key
-    std::string reward;       // {"hardCurrency1": 0}: under which names the day may say what it pays
-    std::string metadata;     // ["numCoins"]: the same for its goal
+    int32_t mask = 0;          // its bit in the sets of states; each quest has its own
+    std::string description;   // text key
+    std::string reward;        // {"hardCurrency1": 0}: under which names the day may say what it pays
+    std::string metadata;      // ["numCoins"]: the same for its goal
     std::string progressType;  // ["coinsCollected"]: what it counts
     QuestGenerationType generationType = QuestGenerationType::NeverGenerate;
     FIELDS(questId, mask, description, reward, metadata, progressType, generationType)
@@ -57,9 +57,9 @@ public:
 
     struct Quest {
         QuestData data;
-        int32_t actualGoal = 0;         // of today, as are the next two
+        int32_t actualGoal = 0;  // of today, as are the next two
         Currency::Amount actualReward;
-        int32_t goalProgress = 0;       // counts on past the goal
+        int32_t goalProgress = 0;  // counts on past the goal
         QuestType questType = QuestType::Home;
         FIELDS(data, actualGoal, actualReward, goalProgress, questType)
     };

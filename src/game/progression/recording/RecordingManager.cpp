@@ -89,8 +89,10 @@ void RecordingManager::OnRecordingStarted(bool success, RecordError error) {
         Finish(self->OnStartRecording, success);
         self->m_isRequestingRecording = false;
     };
-    if (success) finish();
-    else OnError(error, finish);
+    if (success)
+        finish();
+    else
+        OnError(error, finish);
 }
 
 bool RecordingManager::StopRecording(StopRecordingAction action, Completion onDone) {
@@ -169,8 +171,10 @@ void RecordingManager::OnBroadcastStarted(bool success, RecordError error) {
         Finish(self->OnStartBroadcasting, success);
         self->m_isRequestingBroadcast = false;
     };
-    if (success) finish();
-    else OnError(error, finish);
+    if (success)
+        finish();
+    else
+        OnError(error, finish);
 }
 
 bool RecordingManager::StopBroadcasting(Completion onDone) {
@@ -188,8 +192,8 @@ void RecordingManager::OnBroadcastStopped(bool success, RecordError) { Finish(On
 void RecordingManager::OnError(RecordError error, std::function<void()> completion) {
     if (error == RecordError::UserDeclined || !Game::ScreenManager()) return completion();
     const std::string reason = VorlaCore::Localise(EnumName(ReasonFor(error)));
-    ShowMessage({LocalisationKeys::POPUP_SORRY, VorlaCore::LocaliseFormat("RECORD_FAILED", {reason}), completion,
-                 completion});
+    ShowMessage(
+        {LocalisationKeys::POPUP_SORRY, VorlaCore::LocaliseFormat("RECORD_FAILED", {reason}), completion, completion});
 }
 
 // --- Back in the game, the phone has ended the broadcast
@@ -201,7 +205,7 @@ void RecordingManager::OnWake() {
 void RecordingManager::OnPause(bool isPaused) {
     if (!m_hasGameStarted || isPaused || !IsBroadcastingAvailable() || !m_broadcastingEnabled) return;
     const Level* level = Game::Level();
-    const bool isRacing = level && level->IsInRace() &&
-                          (level->HasRaceStarted() || m_isRequestingBroadcast || m_isRequestingRecording);
+    const bool isRacing =
+        level && level->IsInRace() && (level->HasRaceStarted() || m_isRequestingBroadcast || m_isRequestingRecording);
     if (!isRacing) Toggle(UIEventCode::ToggleBroadcastButton);
 }

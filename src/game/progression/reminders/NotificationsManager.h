@@ -12,7 +12,7 @@ public:
     static constexpr const char* k_giftNotification = "GiftNotification";
     static constexpr const char* k_stuntNotification = "StuntNotification";
     static constexpr const char* k_highwayNotification = "HighwayNotification";
-    static constexpr const char* k_tournamentEndNotification = "TournamentEndNotification";      // not sent yet
+    static constexpr const char* k_tournamentEndNotification = "TournamentEndNotification";    // not sent yet
     static constexpr const char* k_pvpCooldownEndNotification = "PVPCooldownEndNotification";  // likewise
 
     std::vector<VorlaNotifications::VorlaDefinition> m_localNotifications;  // title and body are text keys at first

@@ -45,13 +45,15 @@ bool Ravines::Takes(const LevelSection& section) const { return IsRavine(section
 
 void Ravines::Build() {
     const Object* model = LoadOfEnvironment<Object>(m_level.m_environmentType, "Ravine");
-    if (!model) return m_level.GiveUp("No ravine tile found with name " + EnumName(m_level.m_environmentType) + "Ravine.");
+    if (!model)
+        return m_level.GiveUp("No ravine tile found with name " + EnumName(m_level.m_environmentType) + "Ravine.");
     for (int i = 0; i < SlotCount(); ++i) {
         Slot& slot = m_slots.emplace_back();
         slot.near = &Clone(*model, {.position = Vec3(0)});
         slot.far = &Clone(*model, {.position = Vec3(0)});
         slot.far->SetLocalScale({-1, 1, 1});
-        if (RavineSection* rim = slot.far->Find<RavineSection>(); rim && rim->m_gasSign) DestroyNow(rim->m_gasSign.Get());
+        if (RavineSection* rim = slot.far->Find<RavineSection>(); rim && rim->m_gasSign)
+            DestroyNow(rim->m_gasSign.Get());
         Object& death = Object::Create("RavineDeathTrigger");
         death.SetTag("RavineDeathTrigger");
         slot.death = &death.AddDisabled<EdgeCollider>();
@@ -143,7 +145,8 @@ void PlankBridges<Plank>::Restart() {
         if (row.section < 0) continue;
         for (size_t lane = 0; lane < 2; ++lane) {
             for (const Ref<Plank>& plank : row.lanes[lane]) plank->GetObject().SetActive(false);
-            Lay(row.lanes[lane], *m_level.FindSection(row.section), lane == 0 ? Level::m_playerOffset.z : -Level::m_playerOffset.z);
+            Lay(row.lanes[lane], *m_level.FindSection(row.section),
+                lane == 0 ? Level::m_playerOffset.z : -Level::m_playerOffset.z);
         }
     }
 }
@@ -155,7 +158,8 @@ void PlankBridges<Plank>::Place(int at, int section) {
     row.section = section;
     for (size_t lane = 0; lane < 2; ++lane) {
         for (const Ref<Plank>& plank : row.lanes[lane]) plank->GetObject().SetActive(false);
-        Lay(row.lanes[lane], *m_level.FindSection(section), lane == 0 ? Level::m_playerOffset.z : -Level::m_playerOffset.z);
+        Lay(row.lanes[lane], *m_level.FindSection(section),
+            lane == 0 ? Level::m_playerOffset.z : -Level::m_playerOffset.z);
     }
 }
 
@@ -169,7 +173,9 @@ template class PlankBridges<CrumbleBridgeSection>;
 
 // --- Rope bridges
 
-int RopeBridges::PlanksFor(const LevelSection& section) const { return static_cast<int>(std::ceil(SpanOf(section) * 1.5f)); }
+int RopeBridges::PlanksFor(const LevelSection& section) const {
+    return static_cast<int>(std::ceil(SpanOf(section) * 1.5f));
+}
 
 bool RopeBridges::Takes(const LevelSection& section) const {
     const bool isRope = section.m_bridgeType == BridgeType::Taut || section.m_bridgeType == BridgeType::Slack ||
@@ -184,14 +190,16 @@ Object* RopeBridges::FindModel() const {
         VorlaLoggingController::LogWarning("No bridge section found with name " + name + "BridgeSection.");
         return nullptr;
     }
-    if (model->Find<RopeBridgeSection>() && model->Find<Body>() && model->Find<Collider>() && model->Find<HingeJoint>()) return model;
+    if (model->Find<RopeBridgeSection>() && model->Find<Body>() && model->Find<Collider>() && model->Find<HingeJoint>())
+        return model;
     VorlaLoggingController::LogWarning("Bridge section with name " + name +
                                        "BridgeSection requires a 2D rigid body and a hinge joint.");
     return nullptr;
 }
 
 void RopeBridges::Join(Planks& planks) const {
-    for (size_t i = 0; i + 1 < planks.size(); ++i) planks[i]->m_hingeJoint->SetConnected(planks[i + 1]->m_rigidbody.Get());
+    for (size_t i = 0; i + 1 < planks.size(); ++i)
+        planks[i]->m_hingeJoint->SetConnected(planks[i + 1]->m_rigidbody.Get());
 }
 
 void RopeBridges::Lay(const Planks& planks, const LevelSection& section, float z) const {
@@ -218,7 +226,8 @@ void RopeBridges::Lay(const Planks& planks, const LevelSection& section, float z
         body.SetDrag(k_stiffDrag);
         body.SetAngularDrag(k_stiffDrag);
         plank.m_collider->SetEnabled(!isAnchor);
-        for (Renderer* renderer : plank.GetObject().FindAllInChildren<Renderer>(Inactive::Include)) renderer->SetEnabled(!isAnchor);
+        for (Renderer* renderer : plank.GetObject().FindAllInChildren<Renderer>(Inactive::Include))
+            renderer->SetEnabled(!isAnchor);
         plank.GetObject().SetPose(Vec3(at, z), FromEuler({0, 0, isAnchor ? 0 : angle}));
         plank.GetObject().SetActive(true);
     }
@@ -231,7 +240,8 @@ void RopeBridges::Relax() {
         const LevelSection* section = m_level.FindSection(row.section);
         if (!section) continue;
         for (size_t lane = 0; lane < 2; ++lane) {
-            const bool isNear = section->m_startPos.x - trucks[lane] < k_trucksReach && trucks[lane] - section->m_endPos.x < k_trucksReach;
+            const bool isNear = section->m_startPos.x - trucks[lane] < k_trucksReach &&
+                                trucks[lane] - section->m_endPos.x < k_trucksReach;
             if (!isNear || row.lanes[lane].front()->m_rigidbody->Drag() <= 1) continue;
             for (const Ref<RopeBridgeSection>& plank : row.lanes[lane]) {
                 plank->m_rigidbody->SetDrag(k_looseDrag);
@@ -243,9 +253,13 @@ void RopeBridges::Relax() {
 
 // --- Crumble bridges
 
-bool CrumbleBridges::Takes(const LevelSection& section) const { return IsRavine(section) && section.m_bridgeType == BridgeType::Crumble; }
+bool CrumbleBridges::Takes(const LevelSection& section) const {
+    return IsRavine(section) && section.m_bridgeType == BridgeType::Crumble;
+}
 
-int CrumbleBridges::PlanksFor(const LevelSection& section) const { return static_cast<int>(std::ceil(SpanOf(section))); }
+int CrumbleBridges::PlanksFor(const LevelSection& section) const {
+    return static_cast<int>(std::ceil(SpanOf(section)));
+}
 
 Object* CrumbleBridges::FindModel() const {
     const std::string name = EnumName(m_level.m_environmentType) + "BridgeCrumble";
@@ -255,7 +269,8 @@ Object* CrumbleBridges::FindModel() const {
         return nullptr;
     }
     if (model->Find<CrumbleBridgeSection>() && model->Find<Body>() && model->Find<Collider>()) return model;
-    VorlaLoggingController::LogWarning("Crumble section with name " + name + " is missing one or more required components.");
+    VorlaLoggingController::LogWarning("Crumble section with name " + name +
+                                       " is missing one or more required components.");
     return nullptr;
 }
 

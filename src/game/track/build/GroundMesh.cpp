@@ -15,11 +15,11 @@ constexpr float k_deep = 0.02f;
 constexpr float k_stones = 0.16f;  // v above the stones that lie in it
 
 struct Row {
-    float depth;  // z
-    float down;   // below the line
-    float v;      // in the picture
-    float slope;  // 0 on the track, 1 on the shore behind it
-    Vec2 normal;  // share of the ground's own, and towards the far side
+    float depth;     // z
+    float down;      // below the line
+    float v;         // in the picture
+    float slope;     // 0 on the track, 1 on the shore behind it
+    Vec2 normal;     // share of the ground's own, and towards the far side
     float bank = 0;  // share of it
     float tone = 1;  // darker the deeper
 };

@@ -16,16 +16,16 @@ class Mesh;
 // drive on gets its mesh here.
 
 struct GroundColumn {
-    Vec2 place{0};    // on the line
-    Vec2 up{0, 1};    // away from the ground
-    float along = 0;  // pictures of 6 m from the start
-    float blend = 1;  // how much of this surface shows over the one before it
+    Vec2 place{0};       // on the line
+    Vec2 up{0, 1};       // away from the ground
+    float along = 0;     // pictures of 6 m from the start
+    float blend = 1;     // how much of this surface shows over the one before it
     float firmness = 1;  // 0: deep mud
     float bank = 0;      // metres by which the shoulder behind the track lies higher: the far shore of a pool
 };
 
 struct GroundEnds {
-    float foot = -2;  // height at which the slope behind ends
+    float foot = -2;                              // height at which the slope behind ends
     bool closesStart = false, closesEnd = false;  // with a wall of soil, where nothing follows
 };
 

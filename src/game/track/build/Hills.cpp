@@ -15,12 +15,12 @@ namespace {
 using Surface = LevelSection::SurfaceType;
 using SectionType = LevelSection::LevelSectionType;
 
-constexpr float k_blendDistance = 10;      // metres over which a surface fades in
-constexpr float k_columnDistance = 0.7f;   // metres between the corners of the mesh
+constexpr float k_blendDistance = 10;     // metres over which a surface fades in
+constexpr float k_columnDistance = 0.7f;  // metres between the corners of the mesh
 constexpr float k_colliderDistance = 0.5f;
 constexpr float k_sightBehind = 25, k_sightAhead = 70;  // metres from the truck
-constexpr float k_slopeOffset = 0.1f;      // either side of a point, to measure how it slopes
-constexpr float k_besideObstacles = 5;     // metres without palms and the like: gates and towers reach there
+constexpr float k_slopeOffset = 0.1f;                   // either side of a point, to measure how it slopes
+constexpr float k_besideObstacles = 5;  // metres without palms and the like: gates and towers reach there
 constexpr float k_groove = 0.08f, k_grooveWidth = 0.3f;  // where two kinds of cake meet
 
 float Smooth(float t) {
@@ -34,7 +34,9 @@ Vec2 Direction(Vec2 from, Vec2 to) {
     return length > 1e-5f ? way / length : Vec2(0);
 }
 
-bool HasLayer(Surface surface) { return surface == Surface::Sand || surface == Surface::Snow || surface == Surface::Mud; }
+bool HasLayer(Surface surface) {
+    return surface == Surface::Sand || surface == Surface::Snow || surface == Surface::Mud;
+}
 
 // As seen, and the length over which it fades in. What slows a truck in sand lies higher than the eye sees.
 struct Layer {
@@ -61,7 +63,8 @@ void Hills::LoadSurfaces() {
     }
 }
 
-const std::shared_ptr<PhysicsMaterial>& Hills::SurfaceMaterial(LevelSection::SurfaceType surface, bool isPlayers) const {
+const std::shared_ptr<PhysicsMaterial>& Hills::SurfaceMaterial(LevelSection::SurfaceType surface,
+                                                               bool isPlayers) const {
     return (isPlayers ? m_playersSurfaces : m_surfaces)[static_cast<size_t>(surface)];
 }
 
@@ -168,7 +171,8 @@ const std::shared_ptr<Material>& Hills::MaterialOf(int section) {
     const int before = m_level.GetSurfaceTypeID(section - 1);
     std::shared_ptr<Material>& material = m_materials[{surface, before}];
     if (!material) {
-        material = GroundMaterial(m_level.m_environmentType, surface, before < 0 ? surface : static_cast<Surface>(before));
+        material =
+            GroundMaterial(m_level.m_environmentType, surface, before < 0 ? surface : static_cast<Surface>(before));
     }
     return material;
 }
@@ -192,12 +196,14 @@ void Hills::FindColumns(int index) {
         if (time < first) {
             if (!goesOnBefore) return Vec2(first, ground.At(first) + noise);
             const Curve& other = before->HillCurve();
-            return Vec2(time, ground.At(first) + other.At(before->LastTime() + time - first) - other.Keys().back().value + noise);
+            return Vec2(time, ground.At(first) + other.At(before->LastTime() + time - first) -
+                                  other.Keys().back().value + noise);
         }
         if (time > last) {
             if (!goesOnAfter) return Vec2(last, ground.At(last) + noise);
             const Curve& other = after->HillCurve();
-            return Vec2(time, ground.At(last) + other.At(after->FirstTime() + time - last) - other.Keys().front().value + noise);
+            return Vec2(time, ground.At(last) + other.At(after->FirstTime() + time - last) -
+                                  other.Keys().front().value + noise);
         }
         return Vec2(time, ground.At(time) + noise);
     };
@@ -219,22 +225,27 @@ void Hills::FindColumns(int index) {
     m_columns.clear();
     for (int column = 0; column <= columns; ++column) {
         const float share = static_cast<float>(column) / static_cast<float>(columns);
-        const float time = column == columns ? last : first + (last - first) * std::clamp(section.m_equaliseCurve.At(share), 0.0f, 1.0f);
+        const float time = column == columns
+                               ? last
+                               : first + (last - first) * std::clamp(section.m_equaliseCurve.At(share), 0.0f, 1.0f);
         const float sinceStart = time - first, toEnd = last - time;
         const Vec2 along = Direction(sample(time - k_slopeOffset), sample(time + k_slopeOffset));
 
         float thickness = layer.thickness, shown = 1;
         if (HasLayer(section.m_surfaceType)) {
             const float risen = Smooth(sinceStart / layer.fade);
-            if (fadesIn) shown = risen;
-            else thickness = thickness * risen + thicknessBefore * (1 - risen);
+            if (fadesIn)
+                shown = risen;
+            else
+                thickness = thickness * risen + thicknessBefore * (1 - risen);
             if (fadesOut) shown *= Smooth(toEnd / layer.fade);
         }
 
         GroundColumn& made = m_columns.emplace_back();
         const float x = section.m_startPos.x + sinceStart;
         made.up = Vec2(-along.y, along.x);
-        made.place = Vec2(x, section.m_startPos.y + ground.At(time) - ground.Keys().front().value + m_level.NoiseAt(section, x)) +
+        made.place = Vec2(x, section.m_startPos.y + ground.At(time) - ground.Keys().front().value +
+                                 m_level.NoiseAt(section, x)) +
                      made.up * (thickness * shown);
         const float toCap = std::min(dipsBefore ? sinceStart : k_grooveWidth, dipsAfter ? toEnd : k_grooveWidth);
         made.place.y -= k_groove * (1 - Smooth(toCap / k_grooveWidth));
@@ -274,7 +285,9 @@ void Hills::Raise(std::vector<Vec2>& line, int index) const {
     const std::vector<LevelSection>& track = m_level.m_levelSections;
     const auto i = static_cast<size_t>(index);
     const LevelSection& section = track[i];
-    const auto thicknessOf = [](const LevelSection& of) { return LayerOf(of, LevelSection::k_sandThickness).thickness; };
+    const auto thicknessOf = [](const LevelSection& of) {
+        return LayerOf(of, LevelSection::k_sandThickness).thickness;
+    };
     const auto goesOn = [&](const LevelSection& neighbour) {
         return neighbour.m_type == SectionType::Hill && neighbour.m_surfaceType == section.m_surfaceType;
     };
@@ -322,7 +335,8 @@ void Hills::UpdatePhysics() {
     const TruckController* truck = loaded ? loaded->TruckController() : nullptr;
     const std::array<float, k_surfaces> grip =
         truck ? std::array<float, k_surfaces>{truck->m_tarmacFrictionScale, truck->m_sandFrictionScale,
-                                              truck->m_iceFrictionScale, truck->m_snowFrictionScale, truck->m_mudFrictionScale}
+                                              truck->m_iceFrictionScale, truck->m_snowFrictionScale,
+                                              truck->m_mudFrictionScale}
               : std::array<float, k_surfaces>{1, 1, 1, 1, 1};
     for (size_t i = 0; i < k_surfaces; ++i) {
         if (m_surfaces[i]) m_playersSurfaces[i]->m_friction = m_surfaces[i]->m_friction * grip[i];

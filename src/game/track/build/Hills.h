@@ -66,7 +66,8 @@ private:
     int m_needed = 3;
     std::vector<GroundColumn> m_columns;  // both kept for their memory
     std::vector<float> m_billboards;      // x of those beside the hill that is drawn
-    std::map<std::pair<LevelSection::SurfaceType, int>, std::shared_ptr<Material>> m_materials;  // with the surface before
+    std::map<std::pair<LevelSection::SurfaceType, int>, std::shared_ptr<Material>>
+        m_materials;  // with the surface before
     static constexpr size_t k_surfaces = 5;
     std::array<std::shared_ptr<PhysicsMaterial>, k_surfaces> m_surfaces, m_playersSurfaces;
     bool m_isOnSnow = false;  // the player's truck drives on top of it

@@ -62,7 +62,8 @@ void SetUpCatapult(Level&, Object& instance, const LevelSection& section, int) {
 void SetUpPlatform(Level& level, Object& instance, const LevelSection& section, int) {
     const float offset = BridgeOffset(level);
     instance.SetPosition(section.m_startPos + Vec3(offset, section.m_platformOffset, 0));
-    if (auto* platform = instance.Find<PlatformBridgeSection>()) platform->SetLength(section.m_ravineWidth - 2 * offset);
+    if (auto* platform = instance.Find<PlatformBridgeSection>())
+        platform->SetLength(section.m_ravineWidth - 2 * offset);
 }
 
 }  // namespace
@@ -96,12 +97,14 @@ const std::vector<ObstacleKind>& ObstaclePool::Kinds() {
         {SectionType::PowerPulley, "PowerPulley", "No Power Pulley found with name "},
         {SectionType::BoulderBash, "BoulderBash", "No Boulder Bash found with name ",
          [](Level&, Object& instance, const LevelSection& section, int) {
-             if (auto* bash = instance.Find<BoulderBashSection>()) bash->SetRavineWidth(section.m_boulderBashRavineWidth);
+             if (auto* bash = instance.Find<BoulderBashSection>())
+                 bash->SetRavineWidth(section.m_boulderBashRavineWidth);
          }},
         {SectionType::SeeSawSmash, "SeeSawSmash", "No See Saw Smash found with name "},
         {SectionType::WreckingBall, "WreckingBall", "No Wrecking Ball found with name ",
          [](Level&, Object& instance, const LevelSection& section, int) {
-             if (auto* ball = instance.Find<WreckingBallSection>()) ball->m_triggerDistance = section.m_wreckingBallTriggerDistance;
+             if (auto* ball = instance.Find<WreckingBallSection>())
+                 ball->m_triggerDistance = section.m_wreckingBallTriggerDistance;
          }},
         {SectionType::DoorDrop, "DoorDrop", "No Door Drop found with name "},
         {SectionType::Catapult, "Catapult", "No Catapult found with name ", SetUpCatapult},
@@ -154,5 +157,6 @@ void ObstaclePool::Place(int slot, int index) {
 }
 
 void ObstaclePool::Rotate(int slots) {
-    std::rotate(m_instances.begin(), slots > 0 ? m_instances.begin() + slots : m_instances.end() + slots, m_instances.end());
+    std::rotate(m_instances.begin(), slots > 0 ? m_instances.begin() + slots : m_instances.end() + slots,
+                m_instances.end());
 }

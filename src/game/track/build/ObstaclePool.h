@@ -31,7 +31,6 @@ public:
     const ObstacleKind& Kind() const { return m_kind; }
     const std::vector<Ref<Object>>& Instances() const { return m_instances; }  // in track order
 
-
     bool Takes(const LevelSection& section) const override;
     void Build() override;
     void Unload() override;

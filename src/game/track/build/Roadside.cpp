@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr float k_length = 120;    // metres after which the strip repeats
+constexpr float k_length = 120;      // metres after which the strip repeats
 constexpr float k_billboard = 4.2f;  // metres that a billboard wants for itself to either side
-constexpr float k_footing = 0.4f;  // on a hillside things stand as low as the ground does so far beside them
+constexpr float k_footing = 0.4f;    // on a hillside things stand as low as the ground does so far beside them
 
 float HeightAt(std::span<const GroundColumn> ground, float x) {
     const auto next =
@@ -41,7 +41,8 @@ void Roadside::Load(EnvironmentType environment, float shift) {
     if (!strip) return;
     for (const MeshRenderer* thing : strip->FindAllInChildren<MeshRenderer>(Inactive::Include)) {
         if (!thing->SharedMesh()) continue;
-        m_things.push_back({thing->SharedMesh(), glm::translate(Mat4(1), Vec3(shift, 0, 0)) * thing->GetObject().ToWorld()});
+        m_things.push_back(
+            {thing->SharedMesh(), glm::translate(Mat4(1), Vec3(shift, 0, 0)) * thing->GetObject().ToWorld()});
     }
 }
 

@@ -20,11 +20,11 @@ public:
     virtual bool Takes(const LevelSection& section) const = 0;
     std::vector<int> m_sections;  // places in the track of those that it takes, ascending
 
-    virtual void Build() = 0;   // slots, and what doesn't stream in its place
+    virtual void Build() = 0;  // slots, and what doesn't stream in its place
     virtual void Unload() = 0;
-    virtual void Restart() {}   // a new try on the same track
-    virtual void Relax() {}     // once a frame, after Stream
-    void Stream(bool isForced);  // once a frame
+    virtual void Restart() {}           // a new try on the same track
+    virtual void Relax() {}             // once a frame, after Stream
+    void Stream(bool isForced);         // once a frame
     void PlaceAnew() { m_first = -1; }  // with the next Stream
     bool IsStreamed() const;
 

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr float k_waterPoolDensity = 0.6f, k_waterPoolDrag = 0.3f;  // without a truck
-constexpr float k_waterPoolAntennaScale = 0.05f;  // antennas weigh next to nothing
+constexpr float k_waterPoolAntennaScale = 0.05f;                    // antennas weigh next to nothing
 
 BuoyancyEffector& AddWater(Object& pool, const char* name, const char* layers) {
     Object& water = Object::Create(name, {.parent = &pool, .isActive = false});
@@ -43,7 +43,8 @@ bool WaterPools::Takes(const LevelSection& section) const {
 
 void WaterPools::Build() {
     const Object* model = LoadOfEnvironment<Object>(m_level.m_environmentType, "WaterPool");
-    if (!model) return m_level.GiveUp("No Water Pool found with name " + EnumName(m_level.m_environmentType) + "WaterPool.");
+    if (!model)
+        return m_level.GiveUp("No Water Pool found with name " + EnumName(m_level.m_environmentType) + "WaterPool.");
     m_water = LoadOfEnvironment<Material>(m_level.m_environmentType, "Water");
     m_mudWater = LoadResource<Material>("MudWater");
     for (int i = 0; i < SlotCount(); ++i) {
@@ -91,9 +92,9 @@ void WaterPools::Place(int at, int index) {
 // where the cake is cut: there is a pane down to the ground. `uv` tells the shader in metres
 // how deep the water is, and how far the bank behind is or, on the pane, the surface above.
 void WaterPools::FillSurface(Mesh& mesh, const LevelSection& section) const {
-    constexpr float k_columnDistance = 0.5f;       // metres
-    constexpr float k_cut = -5.9f, k_bank = 6;     // z
-    constexpr float k_below = 0.3f;                // metres that the pane reaches into the ground, or one sees a gap
+    constexpr float k_columnDistance = 0.5f;    // metres
+    constexpr float k_cut = -5.9f, k_bank = 6;  // z
+    constexpr float k_below = 0.3f;             // metres that the pane reaches into the ground, or one sees a gap
     constexpr std::array k_depths{k_cut, -2.0f, 2.0f, k_bank, k_bank + 1};
     constexpr size_t k_corners = 2 + k_depths.size();
     const Curve& ground = m_level.HillCurveCombined();
@@ -109,7 +110,8 @@ void WaterPools::FillSurface(Mesh& mesh, const LevelSection& section) const {
     for (int column = 0; column <= columns; ++column) {
         const float x = static_cast<float>(column) / static_cast<float>(columns);
         const float deep = std::max(start.y - ground.At(start.x + x * section.m_waterPoolLength), 0.0f);
-        const float shore = k_bank + deep / (deep + k_below);  // where the water meets the bank, which rises for a metre
+        const float shore =
+            k_bank + deep / (deep + k_below);  // where the water meets the bank, which rises for a metre
         add({x, -deep - k_below, k_cut}, {0, 0, -1}, {deep, deep + k_below});
         add({x, 0, k_cut}, {0, 0, -1}, {deep, 0});
         for (const float z : k_depths) add({x, 0, z}, {0, 1, 0}, {deep, shore - z});

@@ -15,12 +15,12 @@ class ParticleSystem;
 class CarCrushController : public Component {
 public:
     Ref<Collider> m_colliderFront, m_colliderMiddle, m_colliderRear;
-    Ref<Collider> m_colliderStatic;  // what remains of a flat car
-    Ref<ParticleSystem> m_glass;       // bursts from each part that gives way
-    float m_collapseThreshold = 0.2f;  // crush from which a part gives way more easily
+    Ref<Collider> m_colliderStatic;                    // what remains of a flat car
+    Ref<ParticleSystem> m_glass;                       // bursts from each part that gives way
+    float m_collapseThreshold = 0.2f;                  // crush from which a part gives way more easily
     float m_initialMass = 1000, m_collapseMass = 500;  // templates say 1 and 0.5, or no truck sinks them
-    float m_crushDistance = 0.3f;   // metres sunk when crushed whole
-    float m_updateThreshold = 20;  // metres within which a truck keeps it alive
+    float m_crushDistance = 0.3f;                      // metres sunk when crushed whole
+    float m_updateThreshold = 20;                      // metres within which a truck keeps it alive
     FIELDS_AFTER(Component, m_colliderFront, m_colliderMiddle, m_colliderRear, m_colliderStatic, m_glass,
                  m_collapseThreshold, m_initialMass, m_collapseMass, m_crushDistance, m_updateThreshold)
     METHODS(OnRestartLevel)

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "engine/physics/Joint.h"
-#include "engine/scene/World.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/World.h"
 
 COMPONENT(CatapultSection)
 
@@ -85,7 +85,8 @@ void CatapultSection::ShowCharge(float charge) const {
     const float high = std::clamp((charge - k_chargeThreshold) / (1 - k_chargeThreshold), 0.0f, 1.0f);
     if (Renderer* face = m_indicator ? m_indicator->Find<Renderer>() : nullptr) {
         static const Name k_charge("_Charge");
-        face->GetMaterial().SetFloat(k_charge, (low * k_thresholdSegments + high * (k_totalSegments - k_thresholdSegments)) / k_totalSegments);
+        face->GetMaterial().SetFloat(
+            k_charge, (low * k_thresholdSegments + high * (k_totalSegments - k_thresholdSegments)) / k_totalSegments);
     }
     if (!m_needle) return;
     const float angle = charge < k_chargeThreshold ? std::lerp(k_needleStartAngle, k_needleThresholdAngle, low)

@@ -19,9 +19,9 @@ public:
     Ref<Object> m_catapultPlayer, m_catapultOpponent;  // the arms, each with its spring
     Ref<Object> m_buttonChargePlayer, m_buttonChargeOpponent;
     Ref<Object> m_buttonLaunchPlayer, m_buttonLaunchOpponent;
-    Ref<Object> m_flapPlayer, m_flapOpponent;  // hold the truck on the arm while it swings
-    Ref<Object> m_needle, m_indicator;         // of the gauge, which shows the player's charge
-    float m_chargeRate = 0.3f;  // a second, up to 1
+    Ref<Object> m_flapPlayer, m_flapOpponent;          // hold the truck on the arm while it swings
+    Ref<Object> m_needle, m_indicator;                 // of the gauge, which shows the player's charge
+    float m_chargeRate = 0.3f;                         // a second, up to 1
     float m_launchForceMin = 2, m_launchForceMax = 5;  // degrees that the arm's aim turns in a step
     float m_launchAngle = -90;
     FIELDS_AFTER(Component, m_catapultPlayer, m_catapultOpponent, m_buttonChargePlayer, m_buttonChargeOpponent,

@@ -28,7 +28,8 @@ void CheckpointSection::OnFrame() {
     const Truck* truck = player ? player->LoadedTruck() : nullptr;
     const TruckController* controller = truck ? truck->TruckController() : nullptr;
     if (!controller || controller->PlayerPosition() <= GetObject().Position().x) return;
-    if (const MultiplayerManager* multiplayer = Game::MultiplayerManager(); multiplayer && multiplayer->IsInChallenge()) return;
+    if (const MultiplayerManager* multiplayer = Game::MultiplayerManager(); multiplayer && multiplayer->IsInChallenge())
+        return;
     m_activated = true;
     EventRouter::Global().RouteEvent(GameEventCode::Checkpoint_Reached);
     ShowArt();

@@ -2,8 +2,8 @@
 
 #include "engine/audio/AudioSource.h"
 #include "engine/physics/Body.h"
-#include "engine/physics/Physics.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/ParticleSystem.h"
 #include "foundation/EventRouter.h"

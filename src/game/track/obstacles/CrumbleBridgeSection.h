@@ -25,7 +25,7 @@ public:
 
     Ref<Object> m_masterMesh, m_brokenMesh;
     std::string m_crumbleParticles;
-    float m_crumbleDelay = 2;  // seconds; the stage sets it
+    float m_crumbleDelay = 2;                             // seconds; the stage sets it
     float m_jiggleFrequency = 20, m_jiggleAmplitude = 8;  // degrees
     Curve m_jiggleCurve = Curve::Straight(0, 0, 1, 0);
     std::vector<TruckModifier> m_truckModifiers;

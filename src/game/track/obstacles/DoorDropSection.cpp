@@ -4,8 +4,8 @@
 
 #include "engine/base/Random.h"
 #include "engine/physics/Joint.h"
-#include "engine/scene/World.h"
 #include "engine/render/ParticleSystem.h"
+#include "engine/scene/World.h"
 
 COMPONENT(DoorDropSection)
 
@@ -26,7 +26,8 @@ void DoorDropSection::OnWake() {
         lane.breakParticles = MakeEffect(m_breakParticles, door.Get(), door->Position(), door->Rotation());
         if (!debris) return;
         for (Body* piece : debris->FindAllInChildren<Body>(Inactive::Include)) lane.debris.push_back(piece);
-        for (Renderer* renderer : debris->FindAllInChildren<Renderer>(Inactive::Include)) lane.debrisMeshes.push_back(renderer);
+        for (Renderer* renderer : debris->FindAllInChildren<Renderer>(Inactive::Include))
+            lane.debrisMeshes.push_back(renderer);
     };
     take(m_doorPlayer, m_buttonPlayer, m_debrisGroupPlayer, m_lanes[0]);
     take(m_doorOpponent, m_buttonOpponent, m_debrisGroupOpponent, m_lanes[1]);

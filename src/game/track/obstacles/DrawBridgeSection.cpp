@@ -57,8 +57,10 @@ void DrawBridgeSection::InitialiseBridge() {
     m_timer = 0;
     m_triggered = false;
     m_desiredAngle = m_startOpen ? m_openAngle : 0;
-    if (m_startOpen) m_state = m_instantRotate ? BridgeState::Closing : BridgeState::Open;
-    else m_state = m_instantRotate ? BridgeState::Opening : BridgeState::Closed;
+    if (m_startOpen)
+        m_state = m_instantRotate ? BridgeState::Closing : BridgeState::Open;
+    else
+        m_state = m_instantRotate ? BridgeState::Opening : BridgeState::Closed;
     if (!m_hingeJoint || !m_springJoint || !m_rigidbody) return;
 
     // Its origin is the end at x 0, wherever the hinge is.
@@ -100,20 +102,28 @@ void DrawBridgeSection::OnStep() {
     if (!m_waitForTrigger || m_triggered) m_timer += static_cast<float>(World::k_step);
     switch (m_state) {
         case BridgeState::Closed:
-            if (m_timer >= m_closedTime) GoTo(BridgeState::Opening);
-            else Aim(0);
+            if (m_timer >= m_closedTime)
+                GoTo(BridgeState::Opening);
+            else
+                Aim(0);
             break;
         case BridgeState::Opening:
-            if (m_timer >= m_openingTime) GoTo(BridgeState::Open);
-            else Aim(SmoothStep(m_timer / m_openingTime) * m_openAngle);
+            if (m_timer >= m_openingTime)
+                GoTo(BridgeState::Open);
+            else
+                Aim(SmoothStep(m_timer / m_openingTime) * m_openAngle);
             break;
         case BridgeState::Open:
-            if (m_timer >= m_openTime) GoTo(BridgeState::Closing);
-            else Aim(m_openAngle);
+            if (m_timer >= m_openTime)
+                GoTo(BridgeState::Closing);
+            else
+                Aim(m_openAngle);
             break;
         case BridgeState::Closing:
-            if (m_timer >= m_closingTime) GoTo(BridgeState::Closed);
-            else Aim((1 - SmoothStep(m_timer / m_closingTime)) * m_openAngle);
+            if (m_timer >= m_closingTime)
+                GoTo(BridgeState::Closed);
+            else
+                Aim((1 - SmoothStep(m_timer / m_closingTime)) * m_openAngle);
             break;
     }
 

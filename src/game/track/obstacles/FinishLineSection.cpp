@@ -14,7 +14,8 @@ void FinishLineSection::OnWake() {
     }
     m_masterStartPosition = m_master->LocalPosition();
     m_masterStartRotation = m_master->LocalRotation();
-    m_collisionDetector = &m_master->Add<CollisionDetector>([](CollisionDetector& detector) { detector.m_updateImpactPosition = true; });
+    m_collisionDetector =
+        &m_master->Add<CollisionDetector>([](CollisionDetector& detector) { detector.m_updateImpactPosition = true; });
     if (m_debrisGroup) {
         m_debris.RememberBodies(*m_debrisGroup, Inactive::Include);
         for (const Ref<Object>& piece : m_debris.m_parts) piece->SetActive(false);

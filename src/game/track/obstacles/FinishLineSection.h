@@ -24,7 +24,7 @@ public:
     Ref<Object> m_master;       // the sign
     Ref<Object> m_debrisGroup;  // its pieces, each with a Body
     std::string m_breakEffect;
-    float m_breakForce = 1;       // impacts above this break it
+    float m_breakForce = 1;        // impacts above this break it
     float m_breakDistance = 0.1f;  // and pushing it further than this, metres
     std::vector<SuccessEffectLocator> m_successEffectLocators;
     FIELDS_AFTER(Component, m_master, m_debrisGroup, m_breakEffect, m_breakForce, m_breakDistance,

@@ -19,8 +19,8 @@ public:
     float m_reach = 9;         // metres from its middle within which trucks turn
     float m_lift = 0;          // metres that its middle lies above the way from start to end
     FIELDS_AFTER(Component, m_playerStateA, m_playerStateB, m_opponentStateA, m_opponentStateB, m_offsetStateA,
-                 m_offsetStateB, m_offsetTop, m_blendStartEnd, m_blendTop, m_startState, m_endState, m_resetTime, m_reach,
-                 m_lift)
+                 m_offsetStateB, m_offsetTop, m_blendStartEnd, m_blendTop, m_startState, m_endState, m_resetTime,
+                 m_reach, m_lift)
 
     Vec3 m_startPos{0}, m_endPos{40, 0, 0};  // in the world; the level sets them
 

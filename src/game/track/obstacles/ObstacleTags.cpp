@@ -55,7 +55,8 @@ Object& BuildDebris(TemplateBuilder& builder, const XmlElement& element, Object*
     const std::string file = element.Get("file"), mass = element.Get("mass", "0.05");
     const auto model = LoadResource<Model>(file);
     if (!model) builder.Fail(element, "there is no model '" + file + "'");
-    XmlElement group{"object", {{"name", element.Get("name", "Debris")}, {"at", element.Get("at", "0 0 0")}}, {}, {}, element.line};
+    XmlElement group{
+        "object", {{"name", element.Get("name", "Debris")}, {"at", element.Get("at", "0 0 0")}}, {}, {}, element.line};
     for (const Model::Node& node : model->Nodes()) {
         if (!node.name.starts_with("Debris") || !node.mesh) continue;
         const Bounds bounds = node.mesh->GetBounds();
@@ -66,11 +67,12 @@ Object& BuildDebris(TemplateBuilder& builder, const XmlElement& element, Object*
                          {},
                          element.line};
         piece.children.push_back({"Body", {{"mass", mass}}, {}, {}, element.line});
-        piece.children.push_back({"BoxCollider",
-                                  {{"size", Text({size.x, size.y})}, {"offset", Text({bounds.centre.x, bounds.centre.y})}},
-                                  {},
-                                  {},
-                                  element.line});
+        piece.children.push_back(
+            {"BoxCollider",
+             {{"size", Text({size.x, size.y})}, {"offset", Text({bounds.centre.x, bounds.centre.y})}},
+             {},
+             {},
+             element.line});
         group.children.push_back(std::move(piece));
     }
     if (group.children.empty()) builder.Fail(element, "'" + file + "' has no pieces called Debris1, 2 …");
@@ -103,7 +105,9 @@ Object& BuildArc(TemplateBuilder& builder, const XmlElement& element, Object* pa
         points += FormatFloat(radius * std::cos(angle)) + "," + FormatFloat(radius * std::sin(angle)) + " ";
     }
     builder.BuildComponent(
-        builder.Keep({"EdgeCollider", {{"points", points}, {"friction", element.Get("friction", "1")}}, {}, {}, element.line}), line);
+        builder.Keep(
+            {"EdgeCollider", {{"points", points}, {"friction", element.Get("friction", "1")}}, {}, {}, element.line}),
+        line);
 
     const std::string file = element.Get("file");
     const float scale = number("scale", 1), width = number("width", 1);

@@ -46,8 +46,8 @@ V DirectionOf(V way) {
     return length > 1e-5f ? way / length : V(0);
 }
 
-bool IsTruck(const Collider& collider);    // a shell or wheel of either truck
-bool IsPressed(const Object* button);      // pushed down in its holder
+bool IsTruck(const Collider& collider);  // a shell or wheel of either truck
+bool IsPressed(const Object* button);    // pushed down in its holder
 
 // One object for each LevelSection::SurfaceType: shows the one of `surface`, or none.
 void ShowTileOf(int surface, const std::array<Ref<Object>, 5>& tiles);

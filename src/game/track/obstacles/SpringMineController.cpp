@@ -11,8 +11,10 @@ COMPONENT(SpringMineController)
 
 void SpringMineController::OnWake() {
     m_springJoint = GetObject().FindInChildren<SpringJoint>();
-    if (m_springJoint) ResetSpringMine();
-    else SetEnabled(false);
+    if (m_springJoint)
+        ResetSpringMine();
+    else
+        SetEnabled(false);
 }
 
 void SpringMineController::ResetSpringMine() {

@@ -16,7 +16,8 @@ void WaterPoolSection::OnStart() {
     if (!source) return;
     const Object& pool = GetObject();
     for (int i = 0; i < m_effectCount; ++i) {
-        const Object& made = Clone(*source, {.parent = &GetObject(), .position = pool.Position(), .rotation = pool.Rotation()});
+        const Object& made =
+            Clone(*source, {.parent = &GetObject(), .position = pool.Position(), .rotation = pool.Rotation()});
         if (ParticleSystem* effect = made.FindInChildren<ParticleSystem>()) m_waterSplashEffects.push_back(effect);
     }
     SetWaterHeight();
@@ -45,8 +46,10 @@ void WaterPoolSection::OnFrame() {
     for (size_t i = 0; i < m_waterSplashEffects.size(); ++i) {
         ParticleSystem* effect = m_waterSplashEffects[i].Get();
         if (!effect) continue;
-        if (i < m_tracked.size()) Splash(*effect, m_tracked[i]);
-        else effect->Stop();
+        if (i < m_tracked.size())
+            Splash(*effect, m_tracked[i]);
+        else
+            effect->Stop();
     }
 }
 
@@ -59,6 +62,8 @@ void WaterPoolSection::Splash(ParticleSystem& effect, const Crossing& crossing) 
     effect.m_speedMultiplier = std::clamp(speed, m_speedMin, m_speedMax);
     effect.m_sizeMultiplier = std::clamp(0.5f * speed, m_sizeMin, m_sizeMax);
     effect.m_rateMultiplier = std::clamp(5 * speed, m_emissionMin, m_emissionMax);
-    if (speed <= m_velocityThreshold) effect.Stop();
-    else if (!effect.IsPlaying()) effect.Play();
+    if (speed <= m_velocityThreshold)
+        effect.Stop();
+    else if (!effect.IsPlaying())
+        effect.Play();
 }

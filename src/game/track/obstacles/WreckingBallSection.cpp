@@ -19,7 +19,7 @@ constexpr float k_creeping = 2;  // m/s; who goes no faster has time to watch it
 float SpeedOf(const TruckController* truck) {
     return truck && truck->RigidBodyNear() ? truck->RigidBodyNear()->Velocity().x : 0;
 }
-}
+}  // namespace
 
 void WreckingBallSection::OnEnable() {
     m_parts.Restore();

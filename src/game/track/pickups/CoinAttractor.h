@@ -10,9 +10,9 @@ class ParticleSystem;
 // Lets collected coins fly to the counter.
 class CoinAttractor : public Component {
 public:
-    Ref<ParticleSystem> m_coinSpawner;  // its own object's when not set
+    Ref<ParticleSystem> m_coinSpawner;                       // its own object's when not set
     float m_xOffsetMultiplier = 0, m_yOffsetMultiplier = 0;  // the counter's place, as parts of the screen
-    float m_speed = 10;  // m/s
+    float m_speed = 10;                                      // m/s
     FIELDS_AFTER(Component, m_coinSpawner, m_xOffsetMultiplier, m_yOffsetMultiplier, m_speed)
 
     void OnStart() override;

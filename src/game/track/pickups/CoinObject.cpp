@@ -9,13 +9,13 @@
 #include "engine/render/ParticleSystem.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/track/obstacles/Obstacles.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
-#include "game/progression/money/Currency.h"
 
 COMPONENT(CoinObject)
 
@@ -52,7 +52,8 @@ void CoinObject::ResetCoin() {
         auto* renderer = part.Find<MeshRenderer>();
         if (!renderer) return true;
         Tint(*renderer, m_colour);
-        if (m_iconTexture && part.Name().starts_with("Icon")) renderer->GetMaterial().SetTexture(k_mainTexture, m_iconTexture);
+        if (m_iconTexture && part.Name().starts_with("Icon"))
+            renderer->GetMaterial().SetTexture(k_mainTexture, m_iconTexture);
         return true;
     });
     if (!m_pickupParticles) return;
@@ -66,7 +67,8 @@ void CoinObject::OnTrigger(const Trigger& trigger) {
     if (trigger.other.GetObject().Tag() != "TruckShell" || IsRoutineRunning(m_magnet)) return;
     const Player* player = Game::Player();
     const Truck* truck = player ? player->LastValidSelectedTruck() : nullptr;
-    if (truck && Player::MagnetAvailable() && truck->HasCoinMagnet()) m_magnet = StartRoutine(MoveToTruck(&trigger.other.GetObject()));
+    if (truck && Player::MagnetAvailable() && truck->HasCoinMagnet())
+        m_magnet = StartRoutine(MoveToTruck(&trigger.other.GetObject()));
 }
 
 Routine CoinObject::MoveToTruck(Ref<Object> truck) {
@@ -75,7 +77,8 @@ Routine CoinObject::MoveToTruck(Ref<Object> truck) {
         const float seconds = static_cast<float>(GetWorld().Time().delta);
         const Vec3 way = truck->Position() - GetObject().Position();
         speed += k_magnetAcceleration * seconds;
-        GetObject().SetPosition(GetObject().Position() + DirectionOf(way) * std::min(speed * seconds, glm::length(way)));
+        GetObject().SetPosition(GetObject().Position() +
+                                DirectionOf(way) * std::min(speed * seconds, glm::length(way)));
         co_await NextFrame();
     }
 }
@@ -102,13 +105,16 @@ void CoinObject::Credit() const {
     const std::vector<int32_t>& values = Game::CoinValues();
     const int32_t quantity = Tier() < values.size() ? values[Tier()] : 0;
     if (Level* level = Game::Level()) {
-        if (m_currencyName == "Premium") level->SetPremiumCurrencyCollected(level->PremiumCurrencyCollected() + quantity);
-        else level->SetNormalCurrencyCollected(level->NormalCurrencyCollected() + quantity);
+        if (m_currencyName == "Premium")
+            level->SetPremiumCurrencyCollected(level->PremiumCurrencyCollected() + quantity);
+        else
+            level->SetNormalCurrencyCollected(level->NormalCurrencyCollected() + quantity);
     }
     const Player* player = Game::Player();
     const Truck* truck = player ? player->LoadedTruck() : nullptr;
     if (!truck || truck->IsAtMaxUpgrades()) return;
-    if (Currency* currency = Game::Currency()) currency->AddToBalance(Currency::Amount(m_currencyName, quantity), false, false);
+    if (Currency* currency = Game::Currency())
+        currency->AddToBalance(Currency::Amount(m_currencyName, quantity), false, false);
     if (TruckController* controller = truck->TruckController()) controller->OnTriggerCoin();
 }
 

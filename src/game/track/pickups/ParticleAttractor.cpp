@@ -28,7 +28,8 @@ bool ParticleAttractor::FindTarget(Vec3& target) const {
     switch (m_attractorTargetType) {
         case AttractorTargetType::ScreenPosition:
             if (const Camera* camera = Camera::Main()) {
-                const float width = static_cast<float>(camera->PixelWidth()), height = static_cast<float>(camera->PixelHeight());
+                const float width = static_cast<float>(camera->PixelWidth()),
+                            height = static_cast<float>(camera->PixelHeight());
                 target = camera->ScreenToWorld({m_screenPos.x * width, m_screenPos.y * height, m_screenPos.z});
             }
             return true;
@@ -54,7 +55,8 @@ void ParticleAttractorTag::OnEnable() {
 
 void ParticleAttractorTag::OnDisable() {
     if (!Game::Get()) return;
-    std::erase_if(Game::ParticleAttractorTags(), [this](const Ref<ParticleAttractorTag>& tag) { return !tag || tag.Get() == this; });
+    std::erase_if(Game::ParticleAttractorTags(),
+                  [this](const Ref<ParticleAttractorTag>& tag) { return !tag || tag.Get() == this; });
 }
 
 Vec3 ParticleAttractorTag::GetTargetPosition() const {

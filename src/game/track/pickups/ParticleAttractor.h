@@ -15,7 +15,7 @@ public:
     MEMBER_ENUM(AttractorTargetType, ScreenPosition, Transform, AttracterTargetTag)
 
     AttractorTargetType m_attractorTargetType = AttractorTargetType::ScreenPosition;
-    Curve m_blend;  // over a particle's life from 0 to 1: the part of the way that it makes each frame
+    Curve m_blend;        // over a particle's life from 0 to 1: the part of the way that it makes each frame
     Vec3 m_screenPos{0};  // parts of the screen, and metres in front of the camera
     Ref<Object> m_transformTarget;
     Vec3 m_transformOffsetWorld{0}, m_transformOffsetLocal{0};

@@ -15,8 +15,8 @@ public:
     Ref<SpriteRenderer> m_icon;
     Ref<TextRenderer> m_text;
     Ref<Animator> m_animator;
-    Ref<Object> m_particleSystem;  // a template
-    float m_duration = 1;          // seconds
+    Ref<Object> m_particleSystem;       // a template
+    float m_duration = 1;               // seconds
     std::string m_truckType = "Micro";  // whose coin the icon shows
     FIELDS_AFTER(PoolItem, m_icon, m_text, m_animator, m_particleSystem, m_duration, m_truckType)
 

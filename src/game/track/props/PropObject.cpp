@@ -27,7 +27,7 @@ namespace {
 constexpr float k_never = std::numeric_limits<float>::infinity();
 constexpr float k_antennaWindForceScale = 0.002f;  // or a breeze tears the mascot off
 constexpr float k_debrisVelocityScale = 0.6f;
-constexpr float k_tornadoTop = 4;  // metres of wind above its reach
+constexpr float k_tornadoTop = 4;    // metres of wind above its reach
 constexpr float k_bladeSpeed = 500;  // degrees a second in a breeze of 1
 
 void SetCollider(const Ref<Collider>& collider, bool isEnabled) {
@@ -88,7 +88,8 @@ void PropObject::SortParts() {
             (isPrimedLook ? m_primedMeshRenderers : m_masterMeshRenderers).push_back(renderer);
             if (isPrimedLook) renderer->SetEnabled(false);
         }
-        for (TemplateLoader* loader : child->FindAllInChildren<TemplateLoader>()) m_masterTemplateLoaders.push_back(loader);
+        for (TemplateLoader* loader : child->FindAllInChildren<TemplateLoader>())
+            m_masterTemplateLoaders.push_back(loader);
     }
     if (!m_debrisGroup) return;
     for (Object* piece : m_debrisGroup->Children()) {
@@ -170,7 +171,9 @@ void PropObject::MakeWind() {
             m_colliderDefault->SetOffset(offset);
         }
         const auto copy = [&](const char* name, Ref<AreaEffector>& effector, Ref<BoxCollider>& box) {
-            Object& made = Clone(area, {.parent = area.Parent(), .position = area.Position(), .rotation = area.Rotation(), .name = name});
+            Object& made = Clone(
+                area,
+                {.parent = area.Parent(), .position = area.Position(), .rotation = area.Rotation(), .name = name});
             effector = made.Find<AreaEffector>();
             box = made.Find<BoxCollider>();
         };
@@ -232,8 +235,10 @@ void PropObject::OnTrigger(const Trigger& trigger) {
 
 void PropObject::OnStep() {
     if (!SetUp()) return;
-    if (m_explodes) Burn();
-    else if (m_breakable && !m_broken) TestBreaking();
+    if (m_explodes)
+        Burn();
+    else if (m_breakable && !m_broken)
+        TestBreaking();
     if (m_windType == WindType::Fan && m_fanBlades && !m_exploded) {
         const float speed = ((m_windForce - 1) * 0.5f + 1) * k_bladeSpeed;
         const float turn = speed * static_cast<float>(World::k_step);
@@ -284,7 +289,8 @@ void PropObject::SwitchBlast(bool isOn) const {
 void PropObject::TestBreaking() {
     if (m_breakableMode == BreakableMode::Force) {
         const float force = m_collisionDetector->ImpactForceSquared();
-        if (force > m_breakForce * m_breakForce * m_breakForceScale) BreakProp(m_collisionDetector->ImpactNormal(), force);
+        if (force > m_breakForce * m_breakForce * m_breakForceScale)
+            BreakProp(m_collisionDetector->ImpactNormal(), force);
         return;
     }
     if (m_breakTimerScale < 0) return;  // this truck is too light for it
@@ -372,7 +378,8 @@ void PropObject::EnableRendering(bool enable) {
     show(m_primedMeshRenderers, enable && !m_broken && m_breakPrimed);
     show(m_debrisMeshRenderers, enable && m_broken);
     for (const Ref<TemplateLoader>& loader : m_masterTemplateLoaders) {
-        if (loader && loader->IsLoaded() && loader->TemplateHolder()) loader->TemplateHolder()->SetActive(enable && !m_broken);
+        if (loader && loader->IsLoaded() && loader->TemplateHolder())
+            loader->TemplateHolder()->SetActive(enable && !m_broken);
     }
     if (m_particlesWindRoot) m_particlesWindRoot->GetObject().SetActive(enable);
 }

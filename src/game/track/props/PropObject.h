@@ -50,7 +50,7 @@ public:
 
     bool m_breakable = false;
     BreakableMode m_breakableMode = BreakableMode::Force;
-    float m_breakForce = 10;  // an impact counts about 1.2 times its speed
+    float m_breakForce = 10;    // an impact counts about 1.2 times its speed
     float m_breakTimer = 0.5f;  // seconds from the first touch
     std::string m_breakPrimedEffect, m_breakEffect;
 

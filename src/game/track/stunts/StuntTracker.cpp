@@ -25,16 +25,14 @@ COMPONENT(StuntTracker)
 
 namespace {
 
-constexpr float k_flipDegrees = 270;  // a turn counts before it is whole
+constexpr float k_flipDegrees = 270;   // a turn counts before it is whole
 constexpr float k_wheelStuntTime = 1;  // seconds on two wheels
 // Seconds off the ground up to which the wheels still count: longer is a jump.
 constexpr float k_longestHop = 0.3f;
 constexpr float k_landingTransition = 0.0005f;  // seconds back to the normal sound
 constexpr float k_airLoopNearness = 10;
 
-void Cheer() {
-    EventRouter::Global().RouteEvent(AudioEventCode::CrowdCheering, TheRandom().Float(500, 1000));
-}
+void Cheer() { EventRouter::Global().RouteEvent(AudioEventCode::CrowdCheering, TheRandom().Float(500, 1000)); }
 
 }  // namespace
 
@@ -71,7 +69,8 @@ const TruckController* StuntTracker::WatchedTruck() const {
     const Player* player = Game::Player();
     const Truck* truck = player ? player->LoadedTruck() : nullptr;
     const TruckController* controller = truck ? truck->TruckController() : nullptr;
-    if (!controller || controller->IsDead() || controller->HasFinished() || controller->PlayerPosition() <= 0) return nullptr;
+    if (!controller || controller->IsDead() || controller->HasFinished() || controller->PlayerPosition() <= 0)
+        return nullptr;
     return m_truckController.Get();
 }
 
@@ -112,7 +111,8 @@ void StuntTracker::TrackWheels(const TruckController& truck, float seconds) {
 
 void StuntTracker::EndStuntWhenOver() {
     const bool isOver = (m_currentStunt == StuntType::Endo && m_endoTime == 0) ||
-                        (m_currentStunt == StuntType::Wheelie && m_wheelieTime == 0) || (IsFlipping() && m_airTime == 0);
+                        (m_currentStunt == StuntType::Wheelie && m_wheelieTime == 0) ||
+                        (IsFlipping() && m_airTime == 0);
     if (!isOver) return;
     EventRouter::Global().RouteEvent(UIEventCode::StuntEnd, "Stunt" + EnumName(m_currentStunt));
     m_currentStunt = StuntType::None;
@@ -180,8 +180,10 @@ std::optional<DateTime> StuntTracker::UnlockTime() {
 }
 
 void StuntTracker::SetUnlockTime(const std::optional<DateTime>& time) {
-    if (time) VorlaPlayerPrefs::SetString(k_unlockTimeKey, ToBase64(FormatDate(*time)));
-    else UnlockNow();
+    if (time)
+        VorlaPlayerPrefs::SetString(k_unlockTimeKey, ToBase64(FormatDate(*time)));
+    else
+        UnlockNow();
 }
 
 void StuntTracker::UnlockNow() { VorlaPlayerPrefs::DeleteKey(k_unlockTimeKey); }
@@ -221,7 +223,9 @@ float StuntTracker::BoostForce() const {
 
 void StuntTracker::ApplyLatestABTestData() {
     VorlaCore::Log("StuntTracker: applying latest AB test data");
-    const auto tuneFloat = [](const char* key, float& value) { value = VorlaAnalytics::GetABTestAttributeFloat(key, value); };
+    const auto tuneFloat = [](const char* key, float& value) {
+        value = VorlaAnalytics::GetABTestAttributeFloat(key, value);
+    };
     const auto tuneInt = [](const char* key, int& value) { value = VorlaAnalytics::GetABTestAttributeInt(key, value); };
     tuneFloat("StuntAirtimeThreshold", m_airtimeThreshold);
     tuneFloat("StuntAirtimeXpMultiplier", m_airtimeXpMultiplier);

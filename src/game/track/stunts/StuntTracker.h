@@ -107,8 +107,8 @@ private:
     Ref<TruckController> m_truckController;
     int m_flipCount = 0;
     bool m_trackingAirTime = false, m_playingAirSnapshot = false;
-    float m_airTime = 0, m_wheelieTime = 0, m_endoTime = 0;     // seconds
-    float m_currentZRotation = 0, m_totalZRotation = 0;         // degrees
+    float m_airTime = 0, m_wheelieTime = 0, m_endoTime = 0;  // seconds
+    float m_currentZRotation = 0, m_totalZRotation = 0;      // degrees
     bool m_lastChestForced = false;
     std::string m_prizeVehicle, m_prizeAmount;
 };

@@ -80,8 +80,7 @@ Routine rest::Get(Habits habits, std::string uri, RestHeaders headers, OnText on
 Routine rest::Post(Habits habits, std::string path, Value payLoad, RestHeaders headers, OnText onEnd) {
     if (payLoad.IsNone()) co_return;
     const HttpHeaders all = WithContentType(headers);
-    const auto call = World::Current().Service<Http>().Send(
-        {.url = path, .headers = all, .body = ToJson(payLoad)});
+    const auto call = World::Current().Service<Http>().Send({.url = path, .headers = all, .body = ToJson(payLoad)});
     LogRequestDetails(habits, path, payLoad, all);
     co_await Until([&] { return call->IsDone(); });
     habits.log("Post Response", ToLogText(call->Headers()));
@@ -91,5 +90,6 @@ Routine rest::Post(Habits habits, std::string path, Value payLoad, RestHeaders h
 }
 
 void Code::Vorla::LogWrapper::Log(const std::string& component, const std::string& message) {
-    if (Get()->m_enableDebugPrints) VorlaCore::Log(FormatText("<color=cyan>[Vorla | {0}]</color> {1}", {component, message}));
+    if (Get()->m_enableDebugPrints)
+        VorlaCore::Log(FormatText("<color=cyan>[Vorla | {0}]</color> {1}", {component, message}));
 }

@@ -76,12 +76,13 @@ void UIFacebookPopup::OnWillTransitionIn() {
         UILoadingOverlay::Hide();
         UIConfirmPopup::Confirm(nullptr);
     });
-    SubscribeToEvent(login->AssociateFail, [this, login](ESocialProvider provider, VorlaBackend::AssociationError error) {
-        UILoadingOverlay::Hide();
-        const bool isKnown = error == VorlaBackend::AssociationError::SameAccount ||
-                             error == VorlaBackend::AssociationError::AlreadyAssociated;
-        if (!isKnown || !login->IsAssociated(ESocialProvider::k_eFacebook)) OfferRetry(provider);
-    });
+    SubscribeToEvent(login->AssociateFail,
+                     [this, login](ESocialProvider provider, VorlaBackend::AssociationError error) {
+                         UILoadingOverlay::Hide();
+                         const bool isKnown = error == VorlaBackend::AssociationError::SameAccount ||
+                                              error == VorlaBackend::AssociationError::AlreadyAssociated;
+                         if (!isKnown || !login->IsAssociated(ESocialProvider::k_eFacebook)) OfferRetry(provider);
+                     });
     SubscribeToEvent(VorlaSocial::Get()->NetworkLogInFail, [this](ESocialProvider provider) {
         UILoadingOverlay::Hide();
         OfferRetry(provider);
@@ -130,7 +131,8 @@ int CountLevels(const Save& save) {
 
 int64_t CountCoins(const Save& save) {  // of all trucks
     int64_t count = 0;
-    for (const auto& [name, balance] : save.m_currencyBalances) count += name.ends_with(Currency::k_coins) ? balance : 0;
+    for (const auto& [name, balance] : save.m_currencyBalances)
+        count += name.ends_with(Currency::k_coins) ? balance : 0;
     return count;
 }
 

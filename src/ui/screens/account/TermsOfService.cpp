@@ -36,7 +36,9 @@ void UITermsOfServicePopupNoCore::OnWake() {
             m_termsOfServiceText->SetText(entry.m_termsOfServiceLanguageText);
     }
 }
-void UITermsOfServicePopupNoCore::OnTermsOfServiceClicked() { OpenPage(m_termsOfServiceURL, "", TermsOfServiceURLClicked); }
+void UITermsOfServicePopupNoCore::OnTermsOfServiceClicked() {
+    OpenPage(m_termsOfServiceURL, "", TermsOfServiceURLClicked);
+}
 void UITermsOfServicePopupNoCore::OnPrivacyClicked() { OpenPage(m_privacyPolicyURL, "", PrivacyPolicyURLClicked); }
 void UITermsOfServicePopupNoCore::Confirm() {
     m_TermsOfServiceAccepted = true;

@@ -51,8 +51,7 @@ void UIAccountManagement::SetFBButtonText() {
 }
 
 void UIAccountManagement::OnUnlinkFacebookAccountClicked() {
-    if (!VorlaSocial::IsLoggedIn(ESocialProvider::k_eFacebook))
-        return VorlaSocial::LogIn(ESocialProvider::k_eFacebook);
+    if (!VorlaSocial::IsLoggedIn(ESocialProvider::k_eFacebook)) return VorlaSocial::LogIn(ESocialProvider::k_eFacebook);
     UIConfirmPopupData data(Keys::ACCOUNT_WARNING_HEADER, Keys::ACCOUNT_DISASSOCIATION_WARNING_BODY,
                             [] { VorlaSocial::LogOut(ESocialProvider::k_eFacebook); });
     data.m_confirmButtonText = Keys::BUTTON_UNLINK_FACEBOOK_ACCOUNT;
@@ -82,14 +81,14 @@ void UIAccountManagement::DeleteAccount(bool isAllowed) {
             PopupNames::Popup_NoNetwork,
             UINoNetworkPopupData(Keys::None, Keys::None, [this] { DeleteAccount(true); }, {}));
     }
-    UIAccountDeletionConfirmPopupData data(
-        Keys::ACCOUNT_DEL_IOS_DELETION_CONFIRMATION_HEADER, Keys::ACCOUNT_DEL_IOS_DELETION_CONFIRMATION_BODY, [this] {
-            UILoadingOverlay::Show();
-            ICloudProfileManager::Get()->DeleteCloudAndLocalData([this] {
-                UILoadingOverlay::Hide();
-                DeleteAccount(false);
-            });
-        });
+    UIAccountDeletionConfirmPopupData data(Keys::ACCOUNT_DEL_IOS_DELETION_CONFIRMATION_HEADER,
+                                           Keys::ACCOUNT_DEL_IOS_DELETION_CONFIRMATION_BODY, [this] {
+                                               UILoadingOverlay::Show();
+                                               ICloudProfileManager::Get()->DeleteCloudAndLocalData([this] {
+                                                   UILoadingOverlay::Hide();
+                                                   DeleteAccount(false);
+                                               });
+                                           });
     data.m_confirmButtonText = Keys::BUTTON_CONFIRM;
     data.m_isOnPurpose = true;
     VorlaScreenManager::OpenPopup(PopupNames::AccountDeletionConfirmPopup, data);

@@ -27,9 +27,10 @@ void UIConfirmPurchasePopup::Confirm(Object* source) {
     if (data && !Game::Currency()->CanAfford({Currency::k_premium, data->m_cost})) {
         const int missing = data->m_cost - Game::Currency()->GetBalance(Currency::k_premium);
         const Ref<UIConfirmPurchasePopup> self(this);
-        NotEnoughPopupData notEnough(
-            LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {},
-            [self] { if (self) self->Close(); });
+        NotEnoughPopupData notEnough(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {},
+                                     [self] {
+                                         if (self) self->Close();
+                                     });
         notEnough.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
         notEnough.m_goToStore = true;
         return VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, notEnough);

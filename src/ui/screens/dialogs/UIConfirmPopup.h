@@ -60,9 +60,8 @@ public:
     FIELDS_AFTER(VorlaPopupBase<T>, m_confirmText, m_cancelText, m_confirmButton, m_cancelButton, m_closeButton,
                  m_closeButtonCanvasGroup)
     MARKS({"m_confirmText", FieldMark::Optional}, {"m_cancelText", FieldMark::Optional},
-          {"m_confirmButton", FieldMark::Optional},
-          {"m_cancelButton", FieldMark::Optional}, {"m_closeButton", FieldMark::Optional},
-          {"m_closeButtonCanvasGroup", FieldMark::Optional})
+          {"m_confirmButton", FieldMark::Optional}, {"m_cancelButton", FieldMark::Optional},
+          {"m_closeButton", FieldMark::Optional}, {"m_closeButtonCanvasGroup", FieldMark::Optional})
 };
 
 class UIConfirmPopup : public UIConfirmPopupOf<UIConfirmPopupData> {

@@ -3,10 +3,10 @@
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
 #include "engine/ui/UILayout.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
-#include "game/progression/money/Currency.h"
 #include "platform/consent/ConsentManager.h"
 #include "platform/store/VorlaCurrency.h"
 #include "platform/store/VorlaStore.h"
@@ -29,7 +29,8 @@ void UINotEnoughPopup::OnDataReceived(Data& data) {
     m_confirmButton->GetObject().SetActive(data.m_goToStore || data.ConfirmAction);
     if (data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
     // The way to the store costs nothing.
-    if (const UIKey* key = m_confirmButton->Find<UIKey>(); key && key->m_icon) key->m_icon->GetObject().SetActive(!data.m_goToStore);
+    if (const UIKey* key = m_confirmButton->Find<UIKey>(); key && key->m_icon)
+        key->m_icon->GetObject().SetActive(!data.m_goToStore);
     if (m_buttonAmount) m_buttonAmount->GetObject().SetActive(!data.m_goToStore);
 }
 
@@ -42,8 +43,9 @@ void UINotEnoughPopup::OpenForGems(int missing) {
 
 void UINotEnoughPopup::OnWillTransitionIn() {
     VorlaPopupBase::OnWillTransitionIn();
-    SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
-                     [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
+    SubscribeToEvent(
+        VorlaCurrency::Get()->CurrencyBalanceChanged,
+        [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
 }
 
 void UINotEnoughPopup::Confirm(Object*) {

@@ -144,10 +144,11 @@ void UIVehicleSelectScreen::BuySelectedCustomisationItem() {
     if (!item) return;
 
     const std::string price = std::to_string(item->m_price);
-    UIConfirmBuyPopupData data(Currency::Amount(Currency::k_workshop, item->m_price),
-                               LocalisationKeys::POPUP_CONFIRMATION_CUSTOMISATION_TITLE,
-                               VorlaText::Localise(LocalisationKeys::POPUP_CONFIRMATION_CUSTOMISATION_BODY, price),
-                               [self] { if (self) self->BuyItem(); });
+    UIConfirmBuyPopupData data(
+        Currency::Amount(Currency::k_workshop, item->m_price), LocalisationKeys::POPUP_CONFIRMATION_CUSTOMISATION_TITLE,
+        VorlaText::Localise(LocalisationKeys::POPUP_CONFIRMATION_CUSTOMISATION_BODY, price), [self] {
+            if (self) self->BuyItem();
+        });
     data.m_closeIfNoConnection = true;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmBuyPopup, data);
 }

@@ -111,11 +111,14 @@ void UIUpgrade::CheckCanAfford() {
 
     const int missing = cost - currency.GetBalance(truck->CurrencyName());
     const Ref<UIUpgrade> self(this);
-    NotEnoughPopupData data(
-        LocalisationKeys::NOT_ENOUGH_CASH, LocalisationKeys::USE_GEMS, false, missing,
-        [self] { if (self) self->Upgrade(); }, {});
+    NotEnoughPopupData data(LocalisationKeys::NOT_ENOUGH_CASH, LocalisationKeys::USE_GEMS, false, missing,
+                            [self] {
+                                if (self) self->Upgrade();
+                            },
+                            {});
     data.m_goToStore = !currency.CanAfford({Currency::k_premium, missing});
-    data.m_confirmationButtonText = data.m_goToStore ? LocalisationKeys::BUTTON_GOTO_STORE : LocalisationKeys::BUTTON_USE;
+    data.m_confirmationButtonText =
+        data.m_goToStore ? LocalisationKeys::BUTTON_GOTO_STORE : LocalisationKeys::BUTTON_USE;
     VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, data);
 }
 
@@ -129,8 +132,8 @@ void UIUpgrade::Upgrade() {
     const int gems = std::max(cost - coins, 0);
     if (gems > currency.GetBalance(Currency::k_premium)) return VorlaScreenManager::OpenPopup(PopupNames::Store);
 
-    const Currency::Amount price = gems > 0 ? Currency::Amount(Currency::k_premium, gems)
-                                            : Currency::Amount(truck->CurrencyName(), cost);
+    const Currency::Amount price =
+        gems > 0 ? Currency::Amount(Currency::k_premium, gems) : Currency::Amount(truck->CurrencyName(), cost);
     const auto give = [&] {
         if (gems > 0) currency.ResetBalance(truck->CurrencyName());  // the coins go first
         truck->IncrementUpgradeLevel(m_upgradePart);

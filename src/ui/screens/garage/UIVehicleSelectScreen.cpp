@@ -11,11 +11,11 @@
 #include "engine/ui/UISystem.h"
 #include "game/multiplayer/MultiplayerManager.h"
 #include "game/presentation/RenderTextureArea.h"
+#include "game/progression/StageInfo.h"
+#include "game/progression/UnlockCriterion.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/progression/money/Currency.h"
-#include "game/progression/StageInfo.h"
-#include "game/progression/UnlockCriterion.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -100,9 +100,8 @@ void UIVehicleSelectScreen::OnWillTransitionIn() {
     if (VorlaAnalytics::Exists()) {  // prices may change from afar
         SubscribeToEvent(VorlaAnalytics::Get()->ABTestDataReceived, [this] { ShowCorrectPanel(); });
     }
-    SubscribeToEvent(UIEventCode::SelectVehicle, [this](const EnumValue&, const Value& truck) {
-        SelectEntry(GetIndex(truck.AsObject<Truck>()));
-    });
+    SubscribeToEvent(UIEventCode::SelectVehicle,
+                     [this](const EnumValue&, const Value& truck) { SelectEntry(GetIndex(truck.AsObject<Truck>())); });
     SubscribeToEvent(UIEventCode::TopBar_SwitchTabClicked, [this] { OnTopBarTab(); });
     SubscribeToEvent(std::string(UIUpgrade::k_upgradeComplete), [this] { OnUpgradeComplete(); });
     SubscribeToEvent(GameEventCode::Truck_Unlocked, [this](const EnumValue&, const Value& truck) {
@@ -165,7 +164,9 @@ int UIVehicleSelectScreen::GetIndex(const Truck* truck) {
     return std::max(index, 0);
 }
 
-void UIVehicleSelectScreen::SetVehicleButtonHighlight() { m_vehicleScrollRect->SetSelectedIndex(GetIndex(Previewed())); }
+void UIVehicleSelectScreen::SetVehicleButtonHighlight() {
+    m_vehicleScrollRect->SetSelectedIndex(GetIndex(Previewed()));
+}
 
 void UIVehicleSelectScreen::SelectEntry(int index) {
     m_vehicleScrollRect->SetSelectedIndex(index);
@@ -275,8 +276,8 @@ void UIVehicleSelectScreen::SpreadUpgrades() {
 }
 
 void UIVehicleSelectScreen::FitTruckPicture() {
-    constexpr float k_square = 720;       // canvas units
-    constexpr Vec2 k_middle{-256, 44};    // of the room that card and row leave to the truck
+    constexpr float k_square = 720;     // canvas units
+    constexpr Vec2 k_middle{-256, 44};  // of the room that card and row leave to the truck
     const Vec2 size = m_truckPicture->GetRectTransform().Size();
     const float scale = GetWorld().Service<UISystem>().Scale();
     m_truckPicture->SetTexture(Plinth()->LivePicture(size * scale, k_square * scale, k_middle / size));
@@ -298,7 +299,12 @@ void UIVehicleSelectScreen::TryUnlockSelected() {
     UIConfirmPurchasePopupData data(
         VorlaText::Localise(LocalisationKeys::POPUP_UNLOCK_TITLE, truck->LocalisedName()),
         VorlaText::Localise(LocalisationKeys::POPUP_UNLOCK_BODY, truck->LocalisedName()), truck->m_cost,
-        [self] { if (self) self->UnlockPreviewed(); }, [self] { if (self) self->ReturnToLoadedTruck(); });
+        [self] {
+            if (self) self->UnlockPreviewed();
+        },
+        [self] {
+            if (self) self->ReturnToLoadedTruck();
+        });
     data.m_confirmButtonText = LocalisationKeys::UNLOCK_NOW;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPurchasePopup, data);
 }

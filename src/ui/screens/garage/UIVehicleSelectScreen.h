@@ -83,12 +83,13 @@ public:
     Ref<RectTransform> m_importBarBackground, m_importBarFill;
     FIELDS_AFTER(VorlaScreenBase, m_dragGain, m_upgradeReminderFrequency, m_vehicleScrollRect,
                  m_detailsPanelCanvasGroup, m_nameText, m_costText, m_unlockText, m_descriptionText, m_lockedPanel,
-                 m_buyButtonText, m_continueButtonIcon, m_raceButton, m_cooldownPanel, m_backgroundImage, m_truckPicture,
-                 m_terrainIcons, m_adButton, m_defaultTab, m_paintsTab, m_hubsTab, m_mascotsTab, m_upgradesPanel,
-                 m_upgradeUIs, m_boostUpgradeBar, m_paintjobsPanel, m_hubsPanel, m_mascotsPanel, m_lockedPanelObject,
-                 m_lockedPanelHelp, m_lockedPanelButton, m_lockedPanelButtonPrice, m_lockedPanelItemName, m_lockedPanelItemIcon,
-                 m_multiplierHub, m_multiplierMascot, m_multiplierPaintJob, m_multiplierSet, m_multiplierTotal,
-                 m_importBar, m_importNotification, m_importText, m_importBarBackground, m_importBarFill)
+                 m_buyButtonText, m_continueButtonIcon, m_raceButton, m_cooldownPanel, m_backgroundImage,
+                 m_truckPicture, m_terrainIcons, m_adButton, m_defaultTab, m_paintsTab, m_hubsTab, m_mascotsTab,
+                 m_upgradesPanel, m_upgradeUIs, m_boostUpgradeBar, m_paintjobsPanel, m_hubsPanel, m_mascotsPanel,
+                 m_lockedPanelObject, m_lockedPanelHelp, m_lockedPanelButton, m_lockedPanelButtonPrice,
+                 m_lockedPanelItemName, m_lockedPanelItemIcon, m_multiplierHub, m_multiplierMascot,
+                 m_multiplierPaintJob, m_multiplierSet, m_multiplierTotal, m_importBar, m_importNotification,
+                 m_importText, m_importBarBackground, m_importBarFill)
     MARKS({"m_multiplierHub", FieldMark::Optional}, {"m_multiplierMascot", FieldMark::Optional},
           {"m_multiplierPaintJob", FieldMark::Optional}, {"m_multiplierSet", FieldMark::Optional},
           {"m_multiplierTotal", FieldMark::Optional})
@@ -150,6 +151,6 @@ public:
 
 private:
     void Turn(float units);
-    float m_swing = 0;  // units a second
+    float m_swing = 0;     // units a second
     int m_idleFrames = 0;  // since the last drag; a resting finger sends none
 };

@@ -159,7 +159,8 @@ void HighwayCardAnimHandler::MakeCardsNotInteractable() {
 
 void HighwayCardAnimHandler::OnCardsFinishMove() {
     Tell(HighwayEventCode::CardsFinishMove);
-    if (static_cast<size_t>(m_index) < m_cardObjects.size()) m_cardObjects[static_cast<size_t>(m_index)]->RemoveCardFromHand();
+    if (static_cast<size_t>(m_index) < m_cardObjects.size())
+        m_cardObjects[static_cast<size_t>(m_index)]->RemoveCardFromHand();
 }
 
 void HighwayCardAnimHandler::EndOutro() {
@@ -173,7 +174,8 @@ void HighwaySelectedCardAnimHandler::OnWake() {
     m_animator = Find<Animator>();
     SubscribeTo(*this, HighwayEventCode::Start, [this] { ResetAnim(); });
     SubscribeTo(*this, HighwayEventCode::CardsFinishMove, [this] { MoveCard(); });
-    for (const auto event : {HighwayEventCode::NextMile, HighwayEventCode::RetryMile, HighwayEventCode::QueryReady_Abandon})
+    for (const auto event :
+         {HighwayEventCode::NextMile, HighwayEventCode::RetryMile, HighwayEventCode::QueryReady_Abandon})
         SubscribeTo(*this, event, [this] { CardDisappear(); });
 }
 

@@ -46,10 +46,10 @@ EventRouter& Events() { return EventRouter::Global(); }
 void OfferRetry(VorlaScreenBase& popup) {
     UILoadingOverlay::Hide();
     const Ref<VorlaScreenBase> self(&popup);
-    VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork,
-                                  UINoNetworkPopupData(LocalisationKeys::BUTTON_RETRY, LocalisationKeys::None, {}, [self] {
-                                      if (self) self->Close();
-                                  }));
+    VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork, UINoNetworkPopupData(LocalisationKeys::BUTTON_RETRY,
+                                                                                    LocalisationKeys::None, {}, [self] {
+                                                                                        if (self) self->Close();
+                                                                                    }));
 }
 
 }  // namespace
@@ -214,8 +214,9 @@ void UIHighwaySetCompletionPopup::OnDataReceived(Data& data) {
     if (truck) m_carIcon->SetSprite(truck->GetThumbnail(truck->SelectedPrestigeLevel()));
 
     int owned = 0;
-    for (const auto& [category, card] : {std::pair(Category::Hubs, m_hubCard), std::pair(Category::Mascots, m_mascotCard),
-                                         std::pair(Category::PaintJobs, m_paintCard)}) {
+    for (const auto& [category, card] :
+         {std::pair(Category::Hubs, m_hubCard), std::pair(Category::Mascots, m_mascotCard),
+          std::pair(Category::PaintJobs, m_paintCard)}) {
         const CustomisationItem item = set->GetItem(category);
         card->ResetAnimation();
         card->Setup(item, category == won.m_category);

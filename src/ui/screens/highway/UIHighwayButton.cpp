@@ -13,7 +13,9 @@
 COMPONENT(UIHighwayButton)
 
 // It leaves nothing else to press.
-static void CloseIntroduction() { EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW); }
+static void CloseIntroduction() {
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_HTW);
+}
 
 void UIHighwayButton::OnWake() {
     VorlaButton::OnWake();
@@ -59,9 +61,11 @@ void UIHighwayButton::OnSelected() {
 
 // If not, the player may try again, which presses the key once more.
 bool UIHighwayButton::CheckConnection() {
-    return Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIHighwayButton>(this)] {
-        if (self) self->OnSelected();
-    }, {});
+    return Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout,
+                                 [self = Ref<UIHighwayButton>(this)] {
+                                     if (self) self->OnSelected();
+                                 },
+                                 {});
 }
 
 void UIHighwayButton::OnClicked() {

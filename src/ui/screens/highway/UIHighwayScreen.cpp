@@ -95,7 +95,8 @@ void UIHighwayScreen::FirstMileUISetup() {
         card->AddCardToHand();
     }
     for (auto* row : GetObject().FindAllInChildren<HighwayCardAnimHandler>(Inactive::Include)) row->ResetAnim();
-    for (auto* card : GetObject().FindAllInChildren<HighwaySelectedCardAnimHandler>(Inactive::Include)) card->ResetAnim();
+    for (auto* card : GetObject().FindAllInChildren<HighwaySelectedCardAnimHandler>(Inactive::Include))
+        card->ResetAnim();
     // Whoever was interrupted can still go home, unless he has seen what this mile brings.
     SetClaimable(!Run().cumulativePreviousPrizes.IsEmpty() && !HighwayManager::HasFlippedLatest());
     ShowContinue(false);
@@ -247,10 +248,10 @@ void UIHighwayScreen::ShowNextCustomisationSetPopup() {
 void UIHighwayScreen::OnConnectionStateChanged(bool isConnected) {
     if (isConnected) return;
     const Ref<UIHighwayScreen> self(this);
-    VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork,
-                                  UINoNetworkPopupData(LocalisationKeys::BUTTON_RETRY, LocalisationKeys::None, {}, [self] {
-                                      if (self) self->OnBackButton();
-                                  }));
+    VorlaScreenManager::OpenPopup(PopupNames::Popup_NoNetwork, UINoNetworkPopupData(LocalisationKeys::BUTTON_RETRY,
+                                                                                    LocalisationKeys::None, {}, [self] {
+                                                                                        if (self) self->OnBackButton();
+                                                                                    }));
 }
 
 void UIHighwayScreen::OnNetworkRequestRetried() {

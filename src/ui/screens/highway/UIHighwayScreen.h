@@ -43,8 +43,8 @@ public:
     Ref<Animator> m_cheer;  // for a big prize
     Ref<VorlaText> m_cheerText;
     FIELDS_AFTER(VorlaScreenBase, m_notSelectedCards, m_selectedCards, m_mileNums, m_mileAnimator, m_superJackpotLabel,
-                 m_continueButton, m_claimButton, m_tapToContinue, m_noRoadblockNotice, m_exchangeNotice, m_prizeManager,
-                 m_answers, m_curtain, m_cheer, m_cheerText)
+                 m_continueButton, m_claimButton, m_tapToContinue, m_noRoadblockNotice, m_exchangeNotice,
+                 m_prizeManager, m_answers, m_curtain, m_cheer, m_cheerText)
     METHODS(OnCardSelected, OnContinueButton, CheckForClaim)
 
 private:

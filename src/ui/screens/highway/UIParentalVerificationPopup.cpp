@@ -43,9 +43,12 @@ void UIParentalVerificationPopup::SetErrorMessage(LocalisationKeys message) {
 // --- What is typed
 
 void UIParentalVerificationPopup::OnEmailConfirm() {
-    if (!Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIParentalVerificationPopup>(this)] {
-            if (self) self->OnEmailConfirm();
-        }, {})) return;
+    if (!Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout,
+                               [self = Ref<UIParentalVerificationPopup>(this)] {
+                                   if (self) self->OnEmailConfirm();
+                               },
+                               {}))
+        return;
     m_emailErrorMessage->GetObject().SetActive(false);
     const std::string address = m_emailInputField->GetText();
     if (!IsValidEmail(address) || !IsMatchedEmail(address, m_emailInputConfirmField->GetText())) return;

@@ -3,11 +3,11 @@
 #include "engine/animation/Animator.h"
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/vehicle/Truck.h"
 #include "platform/core/VorlaCore.h"
-#include "game/progression/money/Currency.h"
 #include "platform/store/VorlaCurrency.h"
 
 COMPONENT(UIStandardOverlay)
@@ -58,8 +58,9 @@ void UICurrencyOverlay::ShowBalances() {
 }
 
 void UICurrencyOverlay::OnWillTransitionIn() {
-    SubscribeToEvent(VorlaCurrency::Get()->CurrencyBalanceChanged,
-                     [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
+    SubscribeToEvent(
+        VorlaCurrency::Get()->CurrencyBalanceChanged,
+        [this](const std::string& name, int32_t, int32_t change) { OnCurrencyBalanceChanged(name, change); });
     SubscribeToEvent(Events::ChangeTruckCurrency, [this] { ShowBalances(); });
     UIStandardOverlay::OnWillTransitionIn();
 }
@@ -78,9 +79,7 @@ const Truck* UIRaceTopBar::TruckOfCoins() const { return Game::Player() ? Game::
 
 void UIRaceTopBar::OnWillTransitionIn() {
     UICurrencyOverlay::OnWillTransitionIn();
-    const auto show = [this](bool isShown) {
-        m_pauseButton->SetActive(isShown);
-    };
+    const auto show = [this](bool isShown) { m_pauseButton->SetActive(isShown); };
     SubscribeToEvent(GameEventCode::Level_Finished, [show] { show(false); });
     SubscribeToEvent(GameEventCode::Level_Reset, [show] { show(true); });
     show(true);

@@ -20,7 +20,8 @@ namespace {
 // does needs no lesson, but shall not stay a beginner for ever.
 bool IsTiltTipDue(const Save& save) {
     constexpr int k_races = 5;
-    if (save.m_onboardingStep != OnBoardingStep::Pedals3Pending) return save.m_onboardingStep == OnBoardingStep::Pedals3;
+    if (save.m_onboardingStep != OnBoardingStep::Pedals3Pending)
+        return save.m_onboardingStep == OnBoardingStep::Pedals3;
     return Game::SetLibrary() && Game::SetLibrary()->TotalNumRuns() >= k_races;
 }
 

@@ -59,7 +59,8 @@ void UIOptions::ShowSettings() {
     ShowVolume(m_musicOnImage, m_musicOffImage, settings.MusicVolume());
     ShowVolume(m_sfxOnImage, m_sfxOffImage, settings.SfxVolume());
     m_invertControlsToggle->SetIsOn(settings.InvertedControls());
-    m_notificationsToggle->SetIsOn(settings.EnableNotifications() && VorlaNotifications::IsDeviceNotificationsEnabled());
+    m_notificationsToggle->SetIsOn(settings.EnableNotifications() &&
+                                   VorlaNotifications::IsDeviceNotificationsEnabled());
     m_disableAdOffersToggle->SetIsOn(!settings.DisableRewardPopup());
     // Others get the extras anyway.
     SetShown(m_disableAdOffersObject, Game::AdsManager() && Game::AdsManager()->m_rewardPopupEnabled &&

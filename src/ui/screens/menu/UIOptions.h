@@ -34,8 +34,8 @@ public:
     Ref<Object> m_disableAdOffersObject, m_appleSigninButton;
     FIELDS_AFTER(VorlaScreenBase, m_musicVolumeSlider, m_sfxVolumeSlider, m_musicOnImage, m_musicOffImage, m_sfxOnImage,
                  m_sfxOffImage, m_versionText, m_userIdText, m_socialIdText, m_deviceIdText, m_serverStatusText,
-                 m_serverStatus, m_notConnectedImage, m_invertControlsToggle, m_notificationsToggle, m_disableAdOffersToggle,
-                 m_disableAdOffersObject, m_appleSigninButton)
+                 m_serverStatus, m_notConnectedImage, m_invertControlsToggle, m_notificationsToggle,
+                 m_disableAdOffersToggle, m_disableAdOffersObject, m_appleSigninButton)
     MARKS({"m_appleSigninButton", FieldMark::Optional})
     METHODS(SlideMusic, SlideSfx, OnToggleNotifications, OnToggleInvertControls, OnToggleRewardPopup,
             OnRestorePurchasesClicked, OnHelpClicked, OnAccountClicked, OnPrivacyClicked, OnForumClicked,

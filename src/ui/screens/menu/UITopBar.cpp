@@ -4,8 +4,8 @@
 #include "engine/scene/World.h"
 #include "engine/ui/UIImage.h"
 #include "game/multiplayer/MultiplayerManager.h"
-#include "game/progression/StageInfo.h"
 #include "game/progression/SetLibrary.h"
+#include "game/progression/StageInfo.h"
 #include "game/progression/highway/HighwayManager.h"
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/shell/AnalyticsCollector.h"
@@ -36,9 +36,11 @@ void UITopBar::RefreshContent(const Value& payload) {
 
 void UITopBar::OnWillTransitionIn() {
     OnConnectionStateChanged(VorlaBackend::IsConnected());
-    SubscribeToEvent(VorlaBackend::Get()->ConnectionStateChanged, [this](bool isConnected) { OnConnectionStateChanged(isConnected); });
+    SubscribeToEvent(VorlaBackend::Get()->ConnectionStateChanged,
+                     [this](bool isConnected) { OnConnectionStateChanged(isConnected); });
     if (Brakkon2LoginManager* login = Game::LoginManager()) {
-        SubscribeToEvent(login->ServerLoginSuccess, [this](const Value&) { OnConnectionStateChanged(VorlaBackend::IsConnected()); });
+        SubscribeToEvent(login->ServerLoginSuccess,
+                         [this](const Value&) { OnConnectionStateChanged(VorlaBackend::IsConnected()); });
         SubscribeToEvent(login->ServerLoginFail, [this] { OnConnectionStateChanged(VorlaBackend::IsConnected()); });
     }
     for (const auto event : {GameEventCode::PlayerOffers_OfferTriggered, GameEventCode::PlayerOffers_OfferClaimed,
@@ -67,7 +69,8 @@ Routine UITopBar::KeepNotificationFresh() {
 
 void UITopBar::OnConnectionStateChanged(bool isConnected) {
     Brakkon2LoginManager* login = Game::LoginManager();
-    if (isConnected && VorlaBackend::IsLoggedIn() && login && login->m_loginSucceeded && !login->HasSynced()) login->SyncServer();
+    if (isConnected && VorlaBackend::IsLoggedIn() && login && login->m_loginSucceeded && !login->HasSynced())
+        login->SyncServer();
     UpdateShopNotification();
     if (m_highwayButton) m_highwayButton->Setup();
 }
@@ -78,17 +81,24 @@ void UITopBar::CheckForForceHTW() {
     const VorlaScreenManager* screens = Game::ScreenManager();
     const VorlaScreenBase* current = screens ? screens->CurrentScreen() : nullptr;
     const Save* save = SaveManager::Current();
-    if (!highway || !current || !save || save->m_hasSeenHtwFtue || !highway->IsUnlocked() || !highway->HasParentalPermission()) return;
-    const bool isAtHome = current->ScreenName() == ScreenNames::MainScreen || current->ScreenName() == ScreenNames::VehicleSelect;
-    if (!isAtHome || screens->IsAnyPopupOpen() || Game::SetLibrary()->GetPendingStageUnlock() || !Game::LoginManager()->HasSynced()) return;
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup, ValueList{PopupNames::HighwayUnlockPopup, Value(true)});
+    if (!highway || !current || !save || save->m_hasSeenHtwFtue || !highway->IsUnlocked() ||
+        !highway->HasParentalPermission())
+        return;
+    const bool isAtHome =
+        current->ScreenName() == ScreenNames::MainScreen || current->ScreenName() == ScreenNames::VehicleSelect;
+    if (!isAtHome || screens->IsAnyPopupOpen() || Game::SetLibrary()->GetPendingStageUnlock() ||
+        !Game::LoginManager()->HasSynced())
+        return;
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::OpenPopup,
+                                     ValueList{PopupNames::HighwayUnlockPopup, Value(true)});
     AnalyticsCollector::Get()->HighwayStart();
 }
 
 void UITopBar::UpdateShopNotification() {
     if (!m_shopNotificationIcon) return;
     const PlayerOffers* offers = Game::Player() ? Game::Player()->PlayerOffers() : nullptr;
-    m_shopNotificationIcon->SetActive(offers && offers->HasAnyAvailableOffers() && m_shopButton && m_shopButton->IsInteractable());
+    m_shopNotificationIcon->SetActive(offers && offers->HasAnyAvailableOffers() && m_shopButton &&
+                                      m_shopButton->IsInteractable());
 }
 
 void UITopBar::UpdateVehicleAndLevelButtons() {
@@ -97,7 +107,8 @@ void UITopBar::UpdateVehicleAndLevelButtons() {
     const StageInfo* stage = player && player->SelectedStage() ? player->SelectedStage() : loaded;
     if (m_levelIcon && stage) m_levelIcon->SetSprite(Sprite::Find(stage->LevelIconName()));
     if (m_levelNumber && stage) m_levelNumber->SetText(std::to_string(stage->LevelIndex()));
-    if (m_vehicleIcon && player && player->LoadedTruck()) m_vehicleIcon->SetSprite(player->LoadedTruck()->GetThumbnail(0));
+    if (m_vehicleIcon && player && player->LoadedTruck())
+        m_vehicleIcon->SetSprite(player->LoadedTruck()->GetThumbnail(0));
 }
 
 void UITopBar::OnVehicleTabClicked() {

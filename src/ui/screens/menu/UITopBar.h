@@ -23,12 +23,13 @@ public:
     Ref<VorlaText> m_levelNumber;
     Ref<UIImage> m_levelIcon, m_vehicleIcon;
     Ref<UIImage> m_pvpComingSoon;  // as long as tournaments are closed
-    FIELDS_AFTER(UICurrencyOverlay, m_highwayButton, m_shopButton, m_levelsButton, m_vehiclesButton, m_shopNotificationIcon, m_levelNumber,
-                 m_levelIcon, m_vehicleIcon, m_pvpComingSoon)
-    MARKS({"m_highwayButton", FieldMark::Optional}, {"m_shopButton", FieldMark::Optional}, {"m_levelsButton", FieldMark::Optional},
-          {"m_vehiclesButton", FieldMark::Optional}, {"m_shopNotificationIcon", FieldMark::Optional},
-          {"m_levelNumber", FieldMark::Optional}, {"m_levelIcon", FieldMark::Optional},
-          {"m_vehicleIcon", FieldMark::Optional}, {"m_pvpComingSoon", FieldMark::Optional})
+    FIELDS_AFTER(UICurrencyOverlay, m_highwayButton, m_shopButton, m_levelsButton, m_vehiclesButton,
+                 m_shopNotificationIcon, m_levelNumber, m_levelIcon, m_vehicleIcon, m_pvpComingSoon)
+    MARKS({"m_highwayButton", FieldMark::Optional}, {"m_shopButton", FieldMark::Optional},
+          {"m_levelsButton", FieldMark::Optional}, {"m_vehiclesButton", FieldMark::Optional},
+          {"m_shopNotificationIcon", FieldMark::Optional}, {"m_levelNumber", FieldMark::Optional},
+          {"m_levelIcon", FieldMark::Optional}, {"m_vehicleIcon", FieldMark::Optional},
+          {"m_pvpComingSoon", FieldMark::Optional})
     METHODS(OnVehicleTabClicked, OnLevelTabClicked, OnStoreClicked)
 
 private:

@@ -62,7 +62,8 @@ void UIQuestPanel::ClaimQuest() {
 void UIQuestPanel::QuestClaimed() {
     if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->QuestClaimed(m_quest->data.description);
     const int gems = m_quest->actualReward.Quantity();
-    VorlaAnalytics::LogCurrencyGiven(std::string(Currency::k_premium), gems, "QUEST_PREMIUM_" + std::to_string(gems), 0);
+    VorlaAnalytics::LogCurrencyGiven(std::string(Currency::k_premium), gems, "QUEST_PREMIUM_" + std::to_string(gems),
+                                     0);
     m_animator->SetTrigger("JustClaimed");
 }
 

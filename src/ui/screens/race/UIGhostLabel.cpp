@@ -75,8 +75,9 @@ void UIGhostLabel::SetupData() {
     m_name->SetText(replay->m_displayName == "PB" ? VorlaCore::Localise("PB") : replay->m_displayName);
     const bool hasFinished = level->StageInfo() && replay->m_distanceCovered >= level->StageInfo()->m_levelDistance;
     if (m_score) {
-        m_score->SetText(hasFinished ? UIRaceScreen::TimeAsString(replay->m_timeTaken)
-                                     : std::to_string(replay->m_distanceCovered) + Player::GetDistanceCharacterString());
+        m_score->SetText(hasFinished
+                             ? UIRaceScreen::TimeAsString(replay->m_timeTaken)
+                             : std::to_string(replay->m_distanceCovered) + Player::GetDistanceCharacterString());
     }
     ShowAvatar();
     ShowWhole();
@@ -93,9 +94,10 @@ void UIGhostLabel::ShowAvatar() {
         if (index < avatars.size()) {
             SetPicture(avatars[index]->m_texture);
         } else {
-            LogWarning("There are too many ghosts for the amount of vorla ghost avatars we have! Check you don't have "
-                       "too many ghosts for this level.",
-                       this);
+            LogWarning(
+                "There are too many ghosts for the amount of vorla ghost avatars we have! Check you don't have "
+                "too many ghosts for this level.",
+                this);
         }
     } else if (replay.m_avatarInfo.starts_with("FB:") && !Player::IsChild()) {
         Game::LoginManager()->FetchFacebookProfilePicture(
@@ -105,9 +107,7 @@ void UIGhostLabel::ShowAvatar() {
     }
 }
 
-void UIGhostLabel::SetPicture(const std::shared_ptr<Texture>& picture) {
-    m_image->SetTexture(picture);
-}
+void UIGhostLabel::SetPicture(const std::shared_ptr<Texture>& picture) { m_image->SetTexture(picture); }
 
 void UIGhostLabel::OnFrame() {
     const Level* level = Game::Level();

@@ -14,7 +14,7 @@ public:
     void SetupData();  // from the ghost that is raced against
 
     float m_heightOffset = 0.12f;  // parts of the screen above the truck
-    Ref<CanvasGroup> m_card;         // all of it
+    Ref<CanvasGroup> m_card;       // all of it
     Ref<UIRawImage> m_image;
     Ref<UIText> m_name, m_score;
     FIELDS_AFTER(UIComponent, m_heightOffset, m_card, m_image, m_name, m_score)

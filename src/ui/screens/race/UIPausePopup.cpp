@@ -35,7 +35,8 @@ void UIPausePopup::StartFade(Fade fade) {
 
 void UIPausePopup::OnFrame() {
     if (m_fade == Fade::None) return;
-    const double part = std::clamp((GetWorld().Time().real - m_fadeStart) / static_cast<double>(m_fadeDuration), 0.0, 1.0);
+    const double part =
+        std::clamp((GetWorld().Time().real - m_fadeStart) / static_cast<double>(m_fadeDuration), 0.0, 1.0);
     GetWorld().SetTimeScale(m_fade == Fade::In ? 1 - part : part);
 }
 
@@ -71,7 +72,8 @@ void UIPausePopup::EnableButtons(bool areEnabled) {
         if (button) button->SetEnable(areEnabled, 1);
     }
     const MultiplayerManager* tournaments = Game::MultiplayerManager();
-    if (m_restartButton && tournaments && tournaments->IsInChallenge()) m_restartButton->SetEnable(false, 0.5f);  // a retry has its price
+    if (m_restartButton && tournaments && tournaments->IsInChallenge())
+        m_restartButton->SetEnable(false, 0.5f);  // a retry has its price
 }
 
 // Who records himself is asked by the phone first, and drives on with its answer.
@@ -81,9 +83,12 @@ void UIPausePopup::OnResumeClicked() {
         if (self) self->ResumeGame();
     };
     RecordingManager* recorder = RecordingManager::Current();
-    if (recorder && recorder->m_recordingEnabled) recorder->StartRecording(resume);
-    else if (recorder && recorder->m_broadcastingEnabled) recorder->StartBroadcast(resume);
-    else ResumeGame();
+    if (recorder && recorder->m_recordingEnabled)
+        recorder->StartRecording(resume);
+    else if (recorder && recorder->m_broadcastingEnabled)
+        recorder->StartBroadcast(resume);
+    else
+        ResumeGame();
 }
 
 void UIPausePopup::LeaveRecording() {

@@ -162,9 +162,7 @@ void UIRaceScreen::ShowGhost() {
 
 void UIRaceScreen::OnHasTransitionedIn() {
     VorlaScreenBase::OnHasTransitionedIn();
-    SubscribeToEvent(GameEventCode::Checkpoint_Reached, [this] {
-        m_checkpointUIAnimator->SetTrigger("Checkpoint");
-    });
+    SubscribeToEvent(GameEventCode::Checkpoint_Reached, [this] { m_checkpointUIAnimator->SetTrigger("Checkpoint"); });
     SubscribeToEvent("BoostUsed", [this] { OnBoostUsed(); });
     SubscribeToEvent(GameEventCode::Level_Reset, [this] { ShowGhost(); });  // another one, perhaps
     Level* level = Game::Level();
@@ -244,8 +242,10 @@ void UIRaceScreen::PassInputOn(Level& level, TruckController& truck) {
     truck.SetRightInput(m_gasButton);
     truck.SetLeftInput(m_brakeButton);
     if (!m_gasButton && !m_brakeButton && !m_isBoosting) return;
-    if (!level.HasRaceStarted()) StartRace();
-    else if (level.IsWaitingForRespawnStart()) level.RespawnStart();
+    if (!level.HasRaceStarted())
+        StartRace();
+    else if (level.IsWaitingForRespawnStart())
+        level.RespawnStart();
 }
 
 // Nothing hides the wreck and its driver. The pedals still hear when they are let go.

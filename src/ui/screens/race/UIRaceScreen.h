@@ -50,8 +50,8 @@ public:
     Ref<Object> m_testDriveLabel;
     float m_raceCanStart = 0;  // s of real time since the program's start
     FIELDS_AFTER(VorlaScreenBase, m_fuelBar, m_turboBar, m_fuelFullColour, m_fuelEmptyColour, m_turbo, m_gas, m_brake,
-                 m_turboAnimator, m_checkpointUIAnimator, m_turboCountText, m_distanceText, m_timeText, m_pbScoreText, m_playbackText,
-                 m_ghostLabel, m_testDriveLabel, m_raceCanStart)
+                 m_turboAnimator, m_checkpointUIAnimator, m_turboCountText, m_distanceText, m_timeText, m_pbScoreText,
+                 m_playbackText, m_ghostLabel, m_testDriveLabel, m_raceCanStart)
     MARKS({"m_testDriveLabel", FieldMark::Optional})
 
 protected:

@@ -24,8 +24,8 @@ public:
     Ref<VorlaText> m_respawnCostText, m_deathText, m_pedalHint;
     Ref<UIImage> m_deathIcon;
     std::shared_ptr<Sprite> m_explosionSprite, m_fallingSprite, m_outOfFuelSprite;
-    FIELDS_AFTER(VorlaScreenBase, m_purchaseRespawnButton, m_adRespawnButton, m_respawnCostText, m_deathText, m_pedalHint,
-                 m_deathIcon, m_explosionSprite, m_fallingSprite, m_outOfFuelSprite)
+    FIELDS_AFTER(VorlaScreenBase, m_purchaseRespawnButton, m_adRespawnButton, m_respawnCostText, m_deathText,
+                 m_pedalHint, m_deathIcon, m_explosionSprite, m_fallingSprite, m_outOfFuelSprite)
     METHODS(OnBuyRespawnClicked, OnWatchAdClicked)
 
 private:

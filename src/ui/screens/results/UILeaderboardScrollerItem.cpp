@@ -6,12 +6,12 @@
 #include "game/ghosts/Leaderboard.h"
 #include "game/presentation/SoundEvents.h"
 #include "game/progression/StageInfo.h"
+#include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/backend/LoginManager.h"
-#include "game/progression/money/Currency.h"
 #include "platform/social/VorlaSocial.h"
 #include "ui/screens/race/UIRaceScreen.h"
 
@@ -89,22 +89,24 @@ void UILeaderboardScrollerItem::ShowAvatar(const Row& row) {
         const auto& avatars = Game::GhostAvatars();
         const auto ghost = static_cast<size_t>(entry.m_vorlaGhostIndex);
         if (ghost < avatars.size()) return SetPicture(avatars[ghost]->m_texture);
-        LogWarning("There are too many ghosts for the amount of vorla ghost avatars we have! Check you don't have too "
-                   "many ghosts for this level.",
-                   this);
+        LogWarning(
+            "There are too many ghosts for the amount of vorla ghost avatars we have! Check you don't have too "
+            "many ghosts for this level.",
+            this);
         return;
     }
-    const VorlaUser* user = entry.m_isPlayer && VorlaSocial::Exists() && VorlaSocial::IsLoggedIn(ESocialProvider::k_eFacebook)
-                                ? VorlaSocial::PlayerUser(ESocialProvider::k_eFacebook)
-                                : nullptr;
+    const VorlaUser* user =
+        entry.m_isPlayer && VorlaSocial::Exists() && VorlaSocial::IsLoggedIn(ESocialProvider::k_eFacebook)
+            ? VorlaSocial::PlayerUser(ESocialProvider::k_eFacebook)
+            : nullptr;
     const std::string id = user ? user->SocialID : entry.m_socialId;
     SetPicture(Game::DefaultAvatar());
     if (id.empty()) return;
     // The row may show somebody else by the time the picture comes.
-    Game::LoginManager()->FetchFacebookProfilePicture(
-        id, [self = Ref<UILeaderboardScrollerItem>(this), index = Index(), view = ViewIndex()](std::shared_ptr<Texture> picture) {
-            if (self && self->Index() == index && self->ViewIndex() == view && picture) self->SetPicture(picture);
-        });
+    Game::LoginManager()->FetchFacebookProfilePicture(id, [self = Ref<UILeaderboardScrollerItem>(this), index = Index(),
+                                                           view = ViewIndex()](std::shared_ptr<Texture> picture) {
+        if (self && self->Index() == index && self->ViewIndex() == view && picture) self->SetPicture(picture);
+    });
 }
 
 void UILeaderboardScrollerItem::ShowReward(const Row& row) {
@@ -114,7 +116,7 @@ void UILeaderboardScrollerItem::ShowReward(const Row& row) {
     if (!entry.m_wasOvertaken) return;
     const auto& ghostRewards = Game::OvertakeVorlaReward();
     const auto ghost = static_cast<size_t>(entry.m_vorlaGhostIndex);
-    const int reward = !entry.IsVorlaGhost() ? Game::OvertakeFriendReward()
+    const int reward = !entry.IsVorlaGhost()         ? Game::OvertakeFriendReward()
                        : ghost < ghostRewards.size() ? ghostRewards[ghost]
                                                      : 0;
     const Truck* driven = Game::Player()->LoadedTruck();

@@ -7,12 +7,12 @@
 #include "engine/ui/UIImage.h"
 #include "game/ghosts/Leaderboard.h"
 #include "game/presentation/SoundEvents.h"
-#include "game/progression/adverts/AdsManager.h"
-#include "game/progression/offers/PlayerOffers.h"
-#include "game/progression/recording/RecordingManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/UnlockCriterion.h"
+#include "game/progression/adverts/AdsManager.h"
+#include "game/progression/offers/PlayerOffers.h"
+#include "game/progression/recording/RecordingManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
@@ -41,9 +41,7 @@ void SetLine(const Ref<VorlaText>& text, const std::string& words) {
 
 }  // namespace
 
-std::string PrestigeBadge(int prestigeLevel) {
-    return prestigeLevel == 1 ? "GT" : prestigeLevel == 2 ? "SX" : "";
-}
+std::string PrestigeBadge(int prestigeLevel) { return prestigeLevel == 1 ? "GT" : prestigeLevel == 2 ? "SX" : ""; }
 
 void UIResultsSP::RefreshContent(const Value& payload) {
     const Level* level = Game::Level();
@@ -180,9 +178,11 @@ void UIResultsSP::OnWillTransitionIn() {
     UILevelSelectScreen::Prepare(*this);
     if (m_previewRecordingButton) m_previewRecordingButton->SetEnable(false, 0);
     if (RecordingManager* recorder = RecordingManager::Active()) {
-        recorder->StopRecording(RecordingManager::StopRecordingAction::None, [self = Ref<UIResultsSP>(this)](bool success) {
-            if (self && self->m_previewRecordingButton) self->m_previewRecordingButton->SetEnable(success, success ? 1 : 0);
-        });
+        recorder->StopRecording(RecordingManager::StopRecordingAction::None,
+                                [self = Ref<UIResultsSP>(this)](bool success) {
+                                    if (self && self->m_previewRecordingButton)
+                                        self->m_previewRecordingButton->SetEnable(success, success ? 1 : 0);
+                                });
     }
     if (Game::Level() && Game::Level()->PlayerHasFinished())
         PlaySound(SoundClipNames::ResultsFanfare);
@@ -221,7 +221,8 @@ void UIResultsSP::OnContinueButton() {
     AdsManager* ads = Game::AdsManager();
     const bool isInterstitialDue = ads->ShouldShowInterstitial();
     const bool hasOffer = ads->CanShowTimeRewardPopup() && !isInterstitialDue &&
-                          !Game::ScreenManager()->IsAnyPopupOpen() && ads->IsAdCached(AdsManager::ZoneType::RewardPopup);
+                          !Game::ScreenManager()->IsAnyPopupOpen() &&
+                          ads->IsAdCached(AdsManager::ZoneType::RewardPopup);
     if (hasOffer) {
         VorlaScreenManager::OpenPopup(PopupNames::TimedOfferPopup, UITimedOfferPopupData([this] { OnAdClosed(); }));
         return;
@@ -229,9 +230,10 @@ void UIResultsSP::OnContinueButton() {
     if (!isInterstitialDue || !ads->IsInterstitialReadyToPlay()) return GoOn();
     // Before it is shown, for it may end inside the call.
     m_onClosed = VorlaAds::Get()->AdClosed.Add(this, [this] { OnAdClosed(); });
-    m_onError = VorlaAds::Get()->ErrorOccured.Add(this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) {
-        if (!AdsManager::IsAdShowing()) LeaveAdvert();  // else it is about the next video
-    });
+    m_onError =
+        VorlaAds::Get()->ErrorOccured.Add(this, [this](VorlaAds::ShowAdResult, const VorlaAds::ErrorDescription&) {
+            if (!AdsManager::IsAdShowing()) LeaveAdvert();  // else it is about the next video
+        });
     if (!ads->ShowAdIfRequired(AdsManager::ZoneType::AfterRace, true) && m_onClosed) LeaveAdvert();
 }
 

@@ -61,7 +61,8 @@ void UITimedOfferPopup::ShowTime() {
 void UITimedOfferPopup::OnVideoIncentiveClicked() {
     if (!VorlaCore::IsInternetAvailable() || !VorlaAds::Exists()) return;
     if (!m_onAdWatched)
-        m_onAdWatched = VorlaAds::Get()->IncentivePerformed.Add(this, [this](const std::string&, int) { OnAdWatched(); });
+        m_onAdWatched =
+            VorlaAds::Get()->IncentivePerformed.Add(this, [this](const std::string&, int) { OnAdWatched(); });
     Game::AdsManager()->ShowAdIfRequired(AdsManager::ZoneType::RewardPopup, true);
 }
 

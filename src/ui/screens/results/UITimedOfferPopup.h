@@ -47,8 +47,8 @@ public:
     Ref<VorlaText> m_timeRemainingText, m_premiumCurrencyText, m_vehicleCurrencyText;
     Ref<UIImage> m_vehicleCurrencyIcon, m_fillBarImage, m_vehicleCurrencyCrateIcon, m_vehicleCurrencyCrateIconBG;
     FIELDS_AFTER(VorlaPopupBase, m_offerList, m_offerTime, m_disableAdsPanel, m_disableAdsToggle, m_closeButton,
-                 m_timeRemainingText, m_premiumCurrencyText, m_vehicleCurrencyText, m_vehicleCurrencyIcon, m_fillBarImage,
-                 m_vehicleCurrencyCrateIcon, m_vehicleCurrencyCrateIconBG)
+                 m_timeRemainingText, m_premiumCurrencyText, m_vehicleCurrencyText, m_vehicleCurrencyIcon,
+                 m_fillBarImage, m_vehicleCurrencyCrateIcon, m_vehicleCurrencyCrateIconBG)
     METHODS(OnVideoIncentiveClicked)
 
 private:

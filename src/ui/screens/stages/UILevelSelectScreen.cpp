@@ -201,7 +201,8 @@ void UILevelSelectScreen::ShowLock(const StageInfo& stage) {
     const bool isUnlocked = stage.IsUnlocked();
     for (const auto& object : {m_unlockedPanel, m_continueButtonIcon}) SetShown(object, isUnlocked);
     for (const auto& object : {m_lockedPanel, m_buyButtonText}) SetShown(object, !isUnlocked);
-    if (UIKey* key = m_continueButton ? m_continueButton->Find<UIKey>() : nullptr) key->m_look = isUnlocked ? "lime" : "teal";
+    if (UIKey* key = m_continueButton ? m_continueButton->Find<UIKey>() : nullptr)
+        key->m_look = isUnlocked ? "lime" : "teal";
     if (m_continueButton) m_continueButton->m_isOnPurpose = !isUnlocked;
     if (isUnlocked) return;
     SetText(m_costText.Get(), std::to_string(stage.m_cost));
@@ -239,14 +240,13 @@ void UILevelSelectScreen::TryUnlockSelectedStage() {
 void UILevelSelectScreen::UnlockStage() {
     StageInfo& stage = *SelectedStage();
     const Currency::Amount cost(Currency::k_premium, stage.m_cost);
-    if (!Game::Currency()->Buy(cost, Currency::PurchaseType::Track, stage.LocalisedName(), [&] { stage.Purchase(); })) return;
+    if (!Game::Currency()->Buy(cost, Currency::PurchaseType::Track, stage.LocalisedName(), [&] { stage.Purchase(); }))
+        return;
     OpenPopupWithPayload(PopupNames::LevelUnlockPopUp, Value(&stage));
     RefreshContent(Value(&stage));
 }
 
-void UILevelSelectScreen::ScrollToLastLoadedLevel() {
-    Select(PlaceOf(LoadedStage()), nullptr);
-}
+void UILevelSelectScreen::ScrollToLastLoadedLevel() { Select(PlaceOf(LoadedStage()), nullptr); }
 
 // --- Going on
 

@@ -68,8 +68,8 @@ void UIStoreScrollerItem::OnIndexChanged(int index) {
     m_product = products[static_cast<size_t>(index)];
     GetObject().SetName(m_product->m_sProductIdentifier);
     const bool isPack = m_product->m_sGameItem != IAPManager::k_noAdsProductName;
-    for (const Component* part : {static_cast<Component*>(m_amountText.Get()), static_cast<Component*>(m_gemsText.Get()),
-                                  static_cast<Component*>(m_gemIcon.Get())})
+    for (const Component* part : {static_cast<Component*>(m_amountText.Get()),
+                                  static_cast<Component*>(m_gemsText.Get()), static_cast<Component*>(m_gemIcon.Get())})
         SetShown(part, isPack);
     SetShown(m_noAdsText, !isPack);
     m_priceText->SetText(m_product->m_sFormattedPrice);
@@ -79,7 +79,8 @@ void UIStoreScrollerItem::OnIndexChanged(int index) {
     m_amountText->SetText(std::to_string(m_product->m_nQuantity));
     const auto packs = Game::IAPManager()->GetProductsForItem(Currency::k_premium);
     const size_t place = static_cast<size_t>(std::ranges::find(packs, m_product) - packs.begin());
-    if (!m_premiumImageList.empty()) m_image->SetSprite(m_premiumImageList[std::min(place, m_premiumImageList.size() - 1)]);
+    if (!m_premiumImageList.empty())
+        m_image->SetSprite(m_premiumImageList[std::min(place, m_premiumImageList.size() - 1)]);
 }
 
 void UIStoreScrollerItem::OnButtonClicked() {
@@ -181,7 +182,8 @@ void UIOfferPanel::SetWords(const OfferBundle* bundle) {
         m_title->SetText(title);
         m_body->SetText(VorlaText::Localise(body));
     };
-    const bool isTruck = bundle && !bundle->m_items.empty() && bundle->m_items[0].m_type == OfferBundle::ItemType::Vehicle;
+    const bool isTruck =
+        bundle && !bundle->m_items.empty() && bundle->m_items[0].m_type == OfferBundle::ItemType::Vehicle;
     const Truck* truck = isTruck ? FindTruck(bundle->m_items[0].m_name) : nullptr;
     if (m_offer == offers.StarterOffer()) return say(VorlaText::Localise("STARTER_OFFER_TITLE"), "STARTER_OFFER_BODY");
     if (offers.IsSeasonalOffer(*m_offer))
@@ -216,9 +218,12 @@ void UIOfferPanel::ShowTimeLeft() {
 
 void UIOfferPanel::OnBuyClicked() {
     if (!m_offer || m_wait.IsWaiting()) return;
-    if (!Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout, [self = Ref<UIOfferPanel>(this)] {
-            if (self) self->OnBuyClicked();
-        }, {})) return;
+    if (!Game::CheckConnection(true, UINoNetworkPopupData::k_defaultTimeout,
+                               [self = Ref<UIOfferPanel>(this)] {
+                                   if (self) self->OnBuyClicked();
+                               },
+                               {}))
+        return;
 
     m_truckUnlocked = false;
     // The offer's own events come before this one, unless nobody knows the offer yet.

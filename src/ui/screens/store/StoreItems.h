@@ -60,7 +60,6 @@ private:
 // One offer with all that is in it, how long it lasts, and its price.
 class UIOfferPanel : public ScreenTransitionListener {
 public:
-
     void SetOffer(const PlayerOffers::Offer& offer, RenderTextureArea::RenderTarget target);
     void OnBuyClicked();
     void OnFrame() override;

@@ -50,7 +50,7 @@ public:
 
     Ref<VorlaText> m_placeText, m_noRewardsText, m_leagueText;
     Ref<UIImage> m_medalImage, m_leagueImage;
-    Ref<Object> m_comfort;  // in the medal's place, when there is none
+    Ref<Object> m_comfort;               // in the medal's place, when there is none
     std::vector<Ref<Object>> m_rewards;  // slots, each with an image and a text
     FIELDS_AFTER(VorlaPopupBase, m_placeText, m_noRewardsText, m_leagueText, m_medalImage, m_leagueImage, m_comfort,
                  m_rewards)

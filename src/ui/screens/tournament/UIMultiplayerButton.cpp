@@ -30,8 +30,9 @@ void UIMultiplayerButton::OnWillTransitionIn() {
     m_key->SetActive(areOpen);
     SetEnabled(areOpen);  // its frames ask for news
     m_subscriptions.clear();
-    m_subscriptions.push_back(Subscribe(EventRouter::Global(), [this](const EnumValue&, const Value&) { OnPressed(); },
-                                        std::vector<EnumValue>{Events::SelectMultiplayerButton}));
+    m_subscriptions.push_back(Subscribe(
+        EventRouter::Global(), [this](const EnumValue&, const Value&) { OnPressed(); },
+        std::vector<EnumValue>{Events::SelectMultiplayerButton}));
 }
 
 void UIMultiplayerButton::OnHasTransitionedIn() {
@@ -80,8 +81,10 @@ void UIMultiplayerButton::OnPressed() {
     Tournaments()->SyncStatus([self = Ref<UIMultiplayerButton>(this)](bool success) {
         UILoadingOverlay::Hide();
         if (!self) return;
-        if (success && Tournaments()->IsAvailable()) self->OnPressed();
-        else self->ShowStatus();
+        if (success && Tournaments()->IsAvailable())
+            self->OnPressed();
+        else
+            self->ShowStatus();
     });
 }
 

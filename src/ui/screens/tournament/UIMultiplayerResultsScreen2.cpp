@@ -283,7 +283,9 @@ void UIMultiplayerResultsScreen2::OnScoreLanded() { PlaySound(SoundClipNames::Re
 
 void UIMultiplayerResultsScreen2::CompleteRace() {
     if (!RacedTournament() || !m_allowScreenProgression) return;
-    if (!Game::CheckConnection(true, 10, [this] { CompleteRace(); }, [this] { OnPosted(false); })) return;
+    if (!Game::CheckConnection(
+            true, 10, [this] { CompleteRace(); }, [this] { OnPosted(false); }))
+        return;
     if (RacedTournament()->LeaveIfEnded()) return;
     EnableButtons(false);
     RacedTournament()->PostResultToServer([self = Ref<UIMultiplayerResultsScreen2>(this)](bool success) {
@@ -298,8 +300,9 @@ void UIMultiplayerResultsScreen2::OnPosted(bool success) {
         return LeaveFor(ScreenNames::Pvp);
     }
     if (RacedTournament()->LeaveIfEnded()) return;
-    UIConfirmPopupData data(LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
-                            [this] { EnableButtons(true); }, [this] { LeaveFor(ScreenNames::Pvp); });
+    UIConfirmPopupData data(
+        LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
+        [this] { EnableButtons(true); }, [this] { LeaveFor(ScreenNames::Pvp); });
     data.m_cancelButtonText = LocalisationKeys::PAUSE_QUIT;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
@@ -332,8 +335,12 @@ void UIMultiplayerResultsScreen2::LeaveFor(ScreenNames screen) {
 
 // --- Another try
 
-void UIMultiplayerResultsScreen2::RestartRace() { Restart([] { RacedTournament()->RestartLevel(false); }); }
-void UIMultiplayerResultsScreen2::OnWatchToEarnRestart() { Restart([] { RacedTournament()->WatchToEarnRetry(); }); }
+void UIMultiplayerResultsScreen2::RestartRace() {
+    Restart([] { RacedTournament()->RestartLevel(false); });
+}
+void UIMultiplayerResultsScreen2::OnWatchToEarnRestart() {
+    Restart([] { RacedTournament()->WatchToEarnRetry(); });
+}
 
 void UIMultiplayerResultsScreen2::Restart(const std::function<void()>& ask) {
     if (!RacedTournament() || !m_allowScreenProgression) return;

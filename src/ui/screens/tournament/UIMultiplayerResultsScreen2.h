@@ -64,7 +64,7 @@ private:
     struct Lane {  // one side of the race
         Ref<Object> bar, baseline;
         Ref<Animator> truck;
-        float target;  // part of the way
+        float target;     // part of the way
         std::string end;  // how the truck's animation shows that it didn't arrive
         float reached = -1;
     };

@@ -1,8 +1,8 @@
 #include "ui/screens/widgets/UITimerRewardButton.h"
 
-#include "ui/framework/UIUtils.h"
-
 #include <cstdio>
+
+#include "ui/framework/UIUtils.h"
 
 COMPONENT(UITimerRewardButton)
 

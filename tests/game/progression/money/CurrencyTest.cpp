@@ -1,10 +1,9 @@
-#include "game/progression/money/Currency.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/scene/World.h"
 #include "foundation/EventCodes.h"
+#include "game/progression/money/Currency.h"
 #include "platform/TestPhone.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 

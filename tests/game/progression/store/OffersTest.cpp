@@ -122,8 +122,8 @@ TEST_F(Offers, WhatIsBoughtIsGivenOnceWhateverTheClockSays) {
     const auto starter = offers.StarterOffer();
     const int gems = run.Gems();
     int numClaimed = 0;
-    const auto heard = Subscribe(EventRouter::Global(), [&] { ++numClaimed; },
-                                 std::vector<EnumValue>{GameEventCode::PlayerOffers_OfferClaimed});
+    const auto heard = Subscribe(
+        EventRouter::Global(), [&] { ++numClaimed; }, std::vector<EnumValue>{GameEventCode::PlayerOffers_OfferClaimed});
     const auto claim = [&] {
         EventRouter::Global().RouteEvent(UIEventCode::Offer_Claim, ValueList{RecordAsValue(starter), Value()});
         run.Wait(2);
@@ -202,7 +202,8 @@ TEST_F(Offers, ALockBoxOpensAfterItsTimeAndCostsWhatItSays) {
 
     std::vector<std::string> events;
     const auto heard = Subscribe(
-        EventRouter::Global(), [&](const EnumValue& event, const Value&) { events.push_back(event.type->TextOf(event.number)); },
+        EventRouter::Global(),
+        [&](const EnumValue& event, const Value&) { events.push_back(event.type->TextOf(event.number)); },
         std::vector<EnumValue>{GameEventCode::PlayerOffers_OfferClaimed, GameEventCode::PlayerOffers_OfferExpired,
                                GameEventCode::PlayerOffers_OfferClaimFailed});
     const auto claim = [&] {
@@ -229,9 +230,11 @@ TEST_F(Offers, ALockBoxOpensAfterItsTimeAndCostsWhatItSays) {
 TEST_F(Offers, ADamagedReceiptCostsNoOther) {
     const std::string good = "f147b997-196f-5055-8ab9-f9bb38145e87", last = "c22638d3-f6c1-5458-aaff-64723cbff6e5";
     StoreRun run;
-    VorlaPlayerPrefs::SetString(
-        "OfferReceipts", R"({"offerReceipts":[{"offerId":")" + good + R"(","triggeredDate":"7/1/2026 9:05:00 AM","numTimesClaimed":"1"},)"
-                             R"({"offerId":"?"}, 7, {"offerId":")" + last + R"(","triggeredDate":null,"numTimesClaimed":0}]})");
+    VorlaPlayerPrefs::SetString("OfferReceipts",
+                                R"({"offerReceipts":[{"offerId":")" + good +
+                                    R"(","triggeredDate":"7/1/2026 9:05:00 AM","numTimesClaimed":"1"},)"
+                                    R"({"offerId":"?"}, 7, {"offerId":")" +
+                                    last + R"(","triggeredDate":null,"numTimesClaimed":0}]})");
     run.Offers().RefreshOffersAndReceipts();
     run.Wait(0.1);
     ASSERT_TRUE(run.Offers().GetOfferReceipt(GUID(good)));
@@ -239,7 +242,8 @@ TEST_F(Offers, ADamagedReceiptCostsNoOther) {
     ASSERT_TRUE(run.Offers().GetOfferReceipt(GUID(last)));
     EXPECT_FALSE(run.Offers().GetOfferReceipt(GUID(last))->m_isTriggered);
     EXPECT_THAT(VorlaPlayerPrefs::GetString("OfferReceipts"),
-                testing::AllOf(HasSubstr(good + R"(","triggeredDate":"7/1/2026 9:05:00 AM","numTimesClaimed":1})"), HasSubstr(last)));
+                testing::AllOf(HasSubstr(good + R"(","triggeredDate":"7/1/2026 9:05:00 AM","numTimesClaimed":1})"),
+                               HasSubstr(last)));
 }
 
 TEST_F(Offers, AServerMayKeepThemInstead) {
@@ -260,12 +264,14 @@ TEST_F(Offers, AServerMayKeepThemInstead) {
     const auto chest = offers.GetOffer(GUID("11111111-1111-1111-1111-111111111111"));
     EXPECT_TRUE(offers.TriggerOfferIfNew(chest));
     EXPECT_FALSE(offers.TriggerOfferIfNew(chest)) << "while the server thinks";
-    answer(R"({"offerReceipt": {"offerId": "11111111-1111-1111-1111-111111111111", "triggeredDate": "7/1/2026", "numTimesClaimed": 0}})");
+    answer(
+        R"({"offerReceipt": {"offerId": "11111111-1111-1111-1111-111111111111", "triggeredDate": "7/1/2026", "numTimesClaimed": 0}})");
     EXPECT_THAT(Shown(), testing::Contains("offer.looks"));
     EventRouter::Global().RouteEvent(UIEventCode::Offer_Claim, ValueList{RecordAsValue(chest), "Premium"});
     ASSERT_EQ(sent.size(), 1u);
     EXPECT_EQ(ToJson(sent[0].payload), R"({"offerId":"11111111-1111-1111-1111-111111111111"})");
-    answer(R"({"offerReceipt": {"offerId": "11111111-1111-1111-1111-111111111111", "triggeredDate": "7/1/2026", "numTimesClaimed": 1}})");
+    answer(
+        R"({"offerReceipt": {"offerId": "11111111-1111-1111-1111-111111111111", "triggeredDate": "7/1/2026", "numTimesClaimed": 1}})");
     EXPECT_EQ(run.Balance(Currency::k_workshop), 900);
 }
 

@@ -46,8 +46,8 @@ TEST_F(Purchases, OneAtATimeAndEachEndLeavesTheStoreUsable) {
     EXPECT_TRUE(run.Buy("gems.bag", "after 5 succeed"));
     EXPECT_FALSE(manager.StartPurchase("gems.box")) << "while another purchase runs";
     run.Wait(5);
-    EXPECT_THAT(heard, ElementsAre("cancelled gems.pocket", "failed gems.pocket", "failed gems.pocket",
-                                   "bought gems.bag"));
+    EXPECT_THAT(heard,
+                ElementsAre("cancelled gems.pocket", "failed gems.pocket", "failed gems.pocket", "bought gems.bag"));
     EXPECT_EQ(run.Gems(), gems + 7000);
     EXPECT_EQ(manager.NumProductsPurchased(), 1);
     EXPECT_TRUE(manager.IsPayingCustomer());
@@ -154,8 +154,10 @@ struct Books {
     std::vector<std::string> trucks;
     bool hasOpenOrders = false;
 };
-const std::map<std::string, std::string> k_trucks = {{"offer.boat", "Boat"}, {"offer.amphibian", "Amphibian"},
-                                                     {"offer.supercar", "Supercar"}, {"offer.tank.late", "Tank"}};
+const std::map<std::string, std::string> k_trucks = {{"offer.boat", "Boat"},
+                                                     {"offer.amphibian", "Amphibian"},
+                                                     {"offer.supercar", "Supercar"},
+                                                     {"offer.tank.late", "Tank"}};
 std::string WonKey(const std::string& truck) { return "Won" + truck; }
 
 Books ReadBooks() {

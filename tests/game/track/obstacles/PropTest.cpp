@@ -47,12 +47,17 @@ TEST_P(Props, GiveWayAndComeBack) {
         EXPECT_LT(glm::length(scene.Master() - start), 0.05f) << run;
     }
 }
-INSTANTIATE_TEST_SUITE_P(Track, Props, testing::Values(
-    LooseProp{"Crate", 9, 0, true}, LooseProp{"Crate", 3, 0.3f, false}, LooseProp{"Pallet", 14, 0, true},
-    LooseProp{"PalletB", 9, 0, true}, LooseProp{"Ball", 7, 1, true}, LooseProp{"Tyre", 7, 0.3f, false},
-    LooseProp{"Log", 7, 0.1f, false}, LooseProp{"LogB", 7, 0.02f, false}, LooseProp{"Boulder", 9, 1, false},
-    LooseProp{"Trailer", 7, 0, false}, LooseProp{"TrailerB", 9, 0, false}, LooseProp{"Kicker", 9, 0, false}),
-    [](const auto& row) { return row.param.name + std::string(row.param.breaks ? "Broken" : "At") + std::to_string(int(row.param.speed)); });
+INSTANTIATE_TEST_SUITE_P(Track, Props,
+                         testing::Values(LooseProp{"Crate", 9, 0, true}, LooseProp{"Crate", 3, 0.3f, false},
+                                         LooseProp{"Pallet", 14, 0, true}, LooseProp{"PalletB", 9, 0, true},
+                                         LooseProp{"Ball", 7, 1, true}, LooseProp{"Tyre", 7, 0.3f, false},
+                                         LooseProp{"Log", 7, 0.1f, false}, LooseProp{"LogB", 7, 0.02f, false},
+                                         LooseProp{"Boulder", 9, 1, false}, LooseProp{"Trailer", 7, 0, false},
+                                         LooseProp{"TrailerB", 9, 0, false}, LooseProp{"Kicker", 9, 0, false}),
+                         [](const auto& row) {
+                             return row.param.name + std::string(row.param.breaks ? "Broken" : "At") +
+                                    std::to_string(int(row.param.speed));
+                         });
 
 TEST(Platforms, CarryATruck) {
     for (const char* name : {"PropPlatform", "PropPlatformB", "PropPlatformC"}) {
@@ -78,11 +83,16 @@ class Explosives : public testing::TestWithParam<Bomb> {};
 TEST_P(Explosives, GoOffAfterTheirFuseAndThrowTheTruck) {
     PropScene scene(std::string("Prop") + GetParam().name);
     for (const char* run : {"first", "second"}) {
-        ASSERT_TRUE(scene.Until(10, [&] { return scene.X() > -1.9f; }, [&] { scene.Cruise(2); })) << run << scene.X();
-        scene.Until(0.3, [] { return false; }, [&] { scene.Press(false, false); });
+        ASSERT_TRUE(scene.Until(
+            10, [&] { return scene.X() > -1.9f; }, [&] { scene.Cruise(2); }))
+            << run << scene.X();
+        scene.Until(
+            0.3, [] { return false; }, [&] { scene.Press(false, false); });
         EXPECT_FALSE(scene.Prop().HasExploded()) << run;
         scene.Driver().PutAt({-2, k_spawnHeight});
-        EXPECT_TRUE(scene.Until(GetParam().fuse + 1, [&] { return scene.Prop().HasExploded(); }, [] {})) << run;
+        EXPECT_TRUE(scene.Until(
+            GetParam().fuse + 1, [&] { return scene.Prop().HasExploded(); }, [] {}))
+            << run;
         scene.Wait(0.3);
         EXPECT_GT(glm::length(scene.Driver().m_near->Velocity()), 2) << run;
         EXPECT_FALSE(scene.Part("Master").Find<Body>()->IsEnabled()) << run;
@@ -92,9 +102,11 @@ TEST_P(Explosives, GoOffAfterTheirFuseAndThrowTheTruck) {
         EXPECT_FALSE(scene.Prop().HasExploded()) << run;
     }
 }
-INSTANTIATE_TEST_SUITE_P(Track, Explosives, testing::Values(
-    Bomb{"ExplosiveIncendiary", 2}, Bomb{"ExplosiveShockwave", 2}, Bomb{"CrateIncendiary", 2}, Bomb{"CrateShockwave", 2}, Bomb{"ExplosiveStartline", 2}),
-    [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(Track, Explosives,
+                         testing::Values(Bomb{"ExplosiveIncendiary", 2}, Bomb{"ExplosiveShockwave", 2},
+                                         Bomb{"CrateIncendiary", 2}, Bomb{"CrateShockwave", 2},
+                                         Bomb{"ExplosiveStartline", 2}),
+                         [](const auto& row) { return row.param.name; });
 
 TEST(Wind, SlowsATruckOrStopsIt) {
     for (const float force : {5.0f, 8.0f}) {

@@ -53,7 +53,7 @@ public:
         const Body& shell = *m_driver->m_near;
         if (m_driver->AreWheelsGrounded()) {
             const float forward = glm::dot(shell.Velocity(), shell.DirectionToWorld({1, 0}));
-            Press(forward < speed, forward > speed + 1.5f);
+            Press(forward<speed, forward> speed + 1.5f);
         } else {
             const float error = slope - shell.Angle() - 0.35f * shell.AngularVelocity();
             Press(error > 8, error < -8);
@@ -63,7 +63,7 @@ public:
     void Toward(float x, float speed) {
         const float left = x - X(), now = m_driver->m_near->Velocity().x;
         const float wanted = left < 0.5f ? 0 : std::min(speed, std::sqrt(6 * left));
-        Press(now < wanted - 0.2f, now > wanted + 0.3f);
+        Press(now<wanted - 0.2f, now> wanted + 0.3f);
     }
 
     // --- Time. Until it is over; false when that takes too long.
@@ -76,7 +76,8 @@ public:
         return isOver();
     }
     bool DriveTo(float x, float speed, double patience = 20) {
-        return Until(patience, [&] { return X() >= x; }, [&] { Cruise(speed); });
+        return Until(
+            patience, [&] { return X() >= x; }, [&] { Cruise(speed); });
     }
     void Wait(double seconds) {
         for (int i = 0; i < std::lround(seconds / World::k_step); ++i) Step();
@@ -90,7 +91,9 @@ public:
             m_camera->GetObject().LookAt({at.x + 3, at.y + 1.5f, -3.9f});
         }
         m_truckWorld.Frame(World::k_step);
-        if (isSeen) Gfx::Screen()->SaveImage(std::getenv("PICTURES") + ("/" + m_name) + std::to_string(1000 + m_steps / 25).substr(1) + ".png");
+        if (isSeen)
+            Gfx::Screen()->SaveImage(std::getenv("PICTURES") + ("/" + m_name) +
+                                     std::to_string(1000 + m_steps / 25).substr(1) + ".png");
         ++m_steps;
         m_highest = std::max(m_highest, m_driver->m_near->Position().y);
     }
