@@ -157,10 +157,13 @@ private:
     }
 
     void Race() {
-        if (!GoesTo(ScreenNames::RaceScreen)) return;
+        // Between two stages there is none.
+        const auto hasStage = [] { return Game::Level() && Game::Level()->PlayerTruckController(); };
+        if (!GoesTo(ScreenNames::RaceScreen) || !Waits(5, hasStage)) return;
         const int finger = m_player.Hold("RaceScreen/gas");
         m_player.Wait(2);
         m_player.Release(finger);
+        if (!hasStage()) return;
         const float end = Game::Level()->GetLevelDistance() + 1;
         Game::Level()->PlayerTruckController()->ResetPosition(false, {end, 3}, 0, {5, 0}, 0);
         m_memory.races += Waits(6, [] { return IsOn(ScreenNames::ResultsSP2); });
