@@ -10,8 +10,8 @@
 #include <bitset>
 #include <random>
 
-#include "engine/base/Clock.h"
 #include "engine/base/Json.h"
+#include "engine/base/ShiftedClock.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/purchases/IAPManager.h"
 #include "game/shell/PhoneRun.h"
@@ -39,19 +39,6 @@ struct Memory {
     int startGems = -1;
     std::atomic<int> starts = 0, restarts = 0, questions = 0, purchases = 0, gifts = 0, kills = 0, faults = 0;
     char story[k_phones][100] = {};  // of this round, to tell with a fault
-};
-
-class ShiftedClock final : public Clock {
-public:
-    explicit ShiftedClock(double hours) : m_shift(TimeSpan::FromHours(hours)) { SetClock(this); }
-    ~ShiftedClock() override { SetClock(nullptr); }
-    DateTime UtcNow() const override { return m_machine.UtcNow() + m_shift; }
-    TimeSpan ZoneOffset(DateTime utc) const override { return m_machine.ZoneOffset(utc); }
-    double RealSeconds() const override { return m_machine.RealSeconds(); }
-
-private:
-    const Clock& m_machine = TheClock();
-    TimeSpan m_shift;
 };
 
 std::string PreferenceOf(int deed) { return "OwnsCosmetic_deed" + std::to_string(deed); }

@@ -8,8 +8,8 @@
 #include <cstdio>
 #include <random>
 
-#include "engine/base/Clock.h"
 #include "engine/base/Json.h"
+#include "engine/base/ShiftedClock.h"
 #include "engine/ui/UIControls.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
@@ -49,19 +49,6 @@ struct Memory {
         std::printf("FAULT. Found:\n%s\nSaved before:\n%s\nLast:\n%s\n", found.c_str(), moments[lastSaved],
                     moments[numMoments - 1]);
     }
-};
-
-class LaterClock final : public Clock {
-public:
-    explicit LaterClock(double hours) : m_shift(TimeSpan::FromHours(hours)) { SetClock(this); }
-    ~LaterClock() override { SetClock(nullptr); }
-    DateTime UtcNow() const override { return m_machine.UtcNow() + m_shift; }
-    TimeSpan ZoneOffset(DateTime utc) const override { return m_machine.ZoneOffset(utc); }
-    double RealSeconds() const override { return m_machine.RealSeconds(); }
-
-private:
-    const Clock& m_machine = TheClock();
-    TimeSpan m_shift;
 };
 
 class Life {
@@ -264,7 +251,7 @@ TEST(KilledPlayer, KeepsWhatHeHas) {
         std::fflush(stdout);
         const pid_t game = fork();
         if (game == 0) {
-            const LaterClock clock(life * k_hoursALife);
+            const ShiftedClock clock(life * k_hoursALife);
             Life played(memory);
             if (life == 0)
                 played.BecomeRich();

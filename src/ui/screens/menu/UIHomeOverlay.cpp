@@ -43,7 +43,7 @@ void UIHomeOverlay::OnWake() {
         login->ServerLoginSuccess.Add(this, [this](const Value&) { ShowButtons(); });
         login->ServerLoginFail.Add(this, [this] { ShowButtons(); });
     }
-    if (auto* notifications = VorlaNotifications::Exists() ? VorlaNotifications::Get() : nullptr)
+    if (auto* notifications = VorlaNotifications::Existing())
         notifications->NotificationPressed.Add(this, [this](const auto& data) { OpenWhatReminds(data); });
     UIStandardOverlay::OnWake();
     SetShown(m_fbButton, false);
