@@ -147,12 +147,17 @@ TEST_F(Inbox, APressedReminderOpensWhatItSpeaksOf) {
     ASSERT_TRUE(Waits(2, [&] { return isAllowed; }));
     arrives("Push.Arrive", "succeed support");
     EXPECT_TRUE(player.IsSeen("PhoneSupport/sheet/chat"));
+    EXPECT_THAT(player.Texts(), Contains(HasSubstr("The spanner was under the seat")));
     player.Press("PhoneSupport/sheet/doneButton");
     player.Wait(0.5);
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::Options);
     player.Wait(0.5);
     arrives("Notifications.Arrive", R"(succeed {"title": "Your gift", "body": "", "data": {"opens": "Gift"}})");
     EXPECT_TRUE(IsOpen(PopupNames::GiftPopup));
+    player.Strike(Key::Escape);
+    for (const auto& stage : Game::SetLibrary()->Stages()) stage->DebugSetCompleted(stage->m_id <= 2);
+    arrives("Notifications.Arrive", R"(succeed {"title": "Card Road", "body": "", "data": {"opens": "CardRoad"}})");
+    EXPECT_TRUE(IsOn(ScreenNames::HighwayScreen));
 }
 
 TEST_F(Inbox, RemindersOnceRefusedComeBackWithTheirSwitch) {
