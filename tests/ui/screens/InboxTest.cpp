@@ -134,6 +134,19 @@ TEST_F(Inbox, TheFirstUnreadMessageIsShown) {
     Leave();
 }
 
+TEST_F(Inbox, OpensWhenTheNetworkComesToAPlayerWhoWaitsAtHome) {
+    const auto connect = [&](const char* outcome) {
+        world.Service<Phone>().SetNext("Network.Connect", outcome);
+        player.Wait(1.5);
+    };
+    connect("fail");
+    player.Press("campaignbutton");
+    player.Wait(0.5);
+    EXPECT_FALSE(player.IsSeen("UICampaignOverlay/frame"));
+    connect("succeed");
+    OpenInbox();
+}
+
 TEST_F(Inbox, APressedReminderOpensWhatItSpeaksOf) {
     const auto arrives = [&](const char* event, const char* message) {
         for (const char* toast : {"Push.Show", "Notifications.Show"}) world.Service<Phone>().SetNext(toast, "ask");

@@ -107,7 +107,7 @@ TEST_F(Purchases, WhatWasBrokenOffIsLookedForAgain) {
 }
 
 TEST_F(Purchases, AfterAStartWithoutANetworkTheGameIsWholeOnceThereIsOne) {
-    phone.Write("phone/outcomes.json", R"({"Network.Connect": ["fail", "after 25 succeed"]})");
+    phone.Write("phone/outcomes.json", R"({"Network.Connect": ["fail", "after 35 succeed"]})");
     World world;
     const auto waits = [&](double seconds, const std::function<bool()>& isOver) {
         for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) world.Frame(1 / 30.0);
@@ -120,7 +120,7 @@ TEST_F(Purchases, AfterAStartWithoutANetworkTheGameIsWholeOnceThereIsOne) {
     EXPECT_FALSE(VorlaStore::IsStoreSetup());
     EXPECT_TRUE(waits(30, [] {
         return VorlaStore::IsStoreSetup() && StoreRun::Offers().HasAnyAvailableOffers() &&
-               VorlaCampaigns::Get()->HasAnyInboxCampaigns();
+               VorlaCampaigns::Get()->HasAnyInboxCampaigns() && AdsManager::IsRewardedAdReadyToPlay();
     }));
 }
 
