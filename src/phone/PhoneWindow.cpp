@@ -15,6 +15,7 @@ namespace {
 [[maybe_unused]] const bool g_registered = (SetElementKind("phonekey", {"PhoneKey"}), true);
 
 constexpr double k_longestExit = 0.5;  // s; whoever asked waits no longer for an animation
+constexpr double k_arrival = 0.5;      // s; what is pressed before was meant for the game
 
 }  // namespace
 
@@ -67,6 +68,7 @@ void PhoneWindow::Close(std::string outcome) {
 void PhoneWindow::OnFrame() {
     const double now = GetWorld().Time().real;
     if (m_closesAfter > 0 && now - m_openedAt >= m_closesAfter) Close("cancel");
+    if (m_mainKey && now - m_openedAt >= k_arrival) GetObject().Find<EventSystem>()->SetMainKey(m_mainKey.Get());
     if (m_closedAt < 0) return;
     const auto* animator = GetObject().Find<Animator>();
     const bool isMoving = animator && (animator->HasWaitingTrigger() || !animator->IsFinished());

@@ -29,8 +29,10 @@ public:
     void OnFrame() override;
     void OnPause(bool isPaused) override;
 
-    FIELDS_AFTER(UIComponent, m_takesAll, m_silencesGame, m_closesAfter)
+    FIELDS_AFTER(UIComponent, m_mainKey, m_takesAll, m_silencesGame, m_closesAfter)
+    MARKS({"m_mainKey", FieldMark::Optional})
 
+    Ref<Object> m_mainKey;   // what Return presses; without one an arrow must choose first
     bool m_takesAll = true;  // off: the game goes on under it, and only its keys are its own
     bool m_silencesGame = false;
     float m_closesAfter = 0;  // s, with "cancel"; 0: never by itself

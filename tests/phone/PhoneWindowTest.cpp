@@ -87,6 +87,17 @@ TEST_F(PhoneWindowTest, GoesWithTheBackKeyWhichTheGameDoesNotHear) {
     EXPECT_FALSE(m_player.IsSeen("PhoneReview"));
 }
 
+TEST_F(PhoneWindowTest, ReturnClosesAPageThatHasCome) {
+    PhoneWindow::Open({.window = "PhonePage"}, {});
+    m_player.Wait(0.1);
+    m_player.Strike(Key::Return);
+    m_player.Wait(0.7);
+    EXPECT_TRUE(m_player.IsSeen("PhonePage")) << "whoever opened it has pressed twice";
+    m_player.Strike(Key::Return);
+    m_player.Wait(0.7);
+    EXPECT_FALSE(m_player.IsSeen("PhonePage"));
+}
+
 TEST_F(PhoneWindowTest, AnAdvertSilencesTheGame) {
     auto& audio = m_world.Service<Audio>();
     audio.ListenIn();
