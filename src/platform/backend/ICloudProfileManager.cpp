@@ -67,28 +67,29 @@ SaveCopy Describe(const std::string& save, const Entries& preferences) {
 }
 
 // What the player has agreed to and his parents have said. It holds for him, whichever save he keeps.
-constexpr const char *k_terms = "TermsOfServiceAcceptanceKey", *k_parent = "KwsUserId",
-                     *k_parentEmail = "KwsParentEmail", *k_permission = "HasParentalPermission";
+constexpr const char *k_acceptedTerms = "TermsOfServiceAcceptanceKey", *k_parentsId = "KwsUserId",
+                     *k_parentEmail = "KwsParentEmail", *k_parentsAnswer = "HasParentalPermission";
 
 template <class Entries>
 Value Answers(const Entries& preferences) {
     ValueMap answers;
     for (const auto& [key, value] : preferences) {
-        if (key == k_terms || key == k_parent || key == k_parentEmail || key == k_permission) answers[key] = value;
+        if (key == k_acceptedTerms || key == k_parentsId || key == k_parentEmail || key == k_parentsAnswer)
+            answers[key] = value;
     }
     return answers;
 }
 
 void KeepAnswers(Prefs& kept, const Value& givenUp) {
-    const int terms = givenUp[k_terms].AsInt();
-    if (terms > kept.GetInt(k_terms)) kept.SetInt(k_terms, terms);
+    const int terms = givenUp[k_acceptedTerms].AsInt();
+    if (terms > kept.GetInt(k_acceptedTerms)) kept.SetInt(k_acceptedTerms, terms);
 
-    const bool isAllowed = givenUp[k_permission].AsBool() && !kept.GetBool(k_permission);
-    const std::string parent = givenUp[k_parent].AsText();
-    if (parent.empty() || (!kept.GetString(k_parent).empty() && !isAllowed)) return;
-    kept.SetString(k_parent, parent);
+    const bool isAllowed = givenUp[k_parentsAnswer].AsBool() && !kept.GetBool(k_parentsAnswer);
+    const std::string parent = givenUp[k_parentsId].AsText();
+    if (parent.empty() || (!kept.GetString(k_parentsId).empty() && !isAllowed)) return;
+    kept.SetString(k_parentsId, parent);
     kept.SetString(k_parentEmail, givenUp[k_parentEmail].AsText());
-    if (isAllowed) kept.SetBool(k_permission, true);
+    if (isAllowed) kept.SetBool(k_parentsAnswer, true);
 }
 
 bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::Current(); }
