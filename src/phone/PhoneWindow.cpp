@@ -15,7 +15,8 @@ namespace {
 [[maybe_unused]] const bool g_registered = (SetElementKind("phonekey", {"PhoneKey"}), true);
 
 constexpr double k_longestExit = 0.5;  // s; whoever asked waits no longer for an animation
-constexpr double k_arrival = 0.5;      // s; what is pressed before was meant for the game
+// Seconds. Who presses before has pressed a key of the game twice; he would pay, or allow what he hasn't read.
+constexpr double k_arrival = 0.5;
 
 }  // namespace
 
@@ -51,6 +52,7 @@ void PhoneWindow::OnWake() {
     auto& hands = GetObject().Add<EventSystem>();
     hands.m_onBack = [this] { Close("cancel"); };
     hands.TakeAll();
+    hands.SetMainKey(m_mainKey.Get());
 }
 
 void PhoneWindow::SilenceGame(bool isSilent) const {
@@ -65,10 +67,11 @@ void PhoneWindow::Close(std::string outcome) {
     if (auto* animator = GetObject().Find<Animator>()) animator->SetTrigger("TransitionOut");
 }
 
+bool PhoneWindow::HasArrived() const { return GetWorld().Time().real - m_openedAt >= k_arrival; }
+
 void PhoneWindow::OnFrame() {
     const double now = GetWorld().Time().real;
     if (m_closesAfter > 0 && now - m_openedAt >= m_closesAfter) Close("cancel");
-    if (m_mainKey && now - m_openedAt >= k_arrival) GetObject().Find<EventSystem>()->SetMainKey(m_mainKey.Get());
     if (m_closedAt < 0) return;
     const auto* animator = GetObject().Find<Animator>();
     const bool isMoving = animator && (animator->HasWaitingTrigger() || !animator->IsFinished());
@@ -89,8 +92,8 @@ void PhoneWindow::End() {
 }
 
 void PhoneKey::OnPointerClick(PointerEvent& event) {
-    if (!IsRunning() || !IsInteractable()) return;
-    UIButton::OnPointerClick(event);
     auto* window = GetObject().FindInParents<PhoneWindow>();
+    if (!IsRunning() || !IsInteractable() || (window && !window->HasArrived())) return;
+    UIButton::OnPointerClick(event);
     if (window && !m_answer.empty()) window->Close(m_answer);
 }

@@ -23,6 +23,7 @@ public:
     static PhoneWindow* Open(const PhoneQuestion& question, std::function<void(const Outcome&)> onAnswer);
 
     void SetText(std::string_view element, std::string text);
+    bool HasArrived() const;                  // before, its keys take no press
     virtual void Close(std::string outcome);  // the first one counts; the answer comes when it is gone
 
     void OnWake() override;
