@@ -295,7 +295,7 @@ TEST_F(ControlsTest, ATooltipOpensWhereThereIsRoomAndGoesAgain) {
 }
 
 TEST_F(ControlsTest, ATooltipAlsoAnswersKeys) {
-    Open(R"xml(<use at="c 0 0 50 50" part="says" title="TIP_GROUND_SAND" body="TIP_GROUND_TRUCK"/>)xml");
+    Open(R"xml(<group at="c 0 0 50 50" class="UITooltipComponent UISelectable" tooltipOverlay="TooltipOverlay"/>)xml");
     player.Strike(Key::Up);
     player.Strike(Key::Return);
     player.Wait(0.2);
