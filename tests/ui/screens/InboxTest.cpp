@@ -250,6 +250,7 @@ TEST_F(Inbox, TheDeskFindsArticlesAndAnswersWhatIsWritten) {
     VorlaSupport::ShowConversation();
     player.Wait(2);
     EXPECT_THAT(player.Texts(), Contains("Who gets a crown?")) << "the desk remembers";
+    EXPECT_TRUE(player.IsSeen("PhoneSupport/sheet/chat/group/answers")) << "and still wants to know whether it helped";
     Look("SupportTalkAgain");
 }
 
