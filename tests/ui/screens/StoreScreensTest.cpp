@@ -228,6 +228,14 @@ TEST_F(StoreScreens, NoOfferComesBetweenTheRaceKeyAndTheStartLine) {
     EXPECT_TRUE(Waits(4, [&] { return IsOpen(PopupNames::SpecialOffer_Popup); }));
 }
 
+TEST_F(StoreScreens, NoOfferComesUpOnTheWayToAScreenThatStillLoads) {
+    AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
+    Game::ScreenManager()->CurrentScreen()->Close();
+    Offers().TriggerAnyNewOffers();
+    player.Wait(2);
+    EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
+}
+
 TEST_F(StoreScreens, APassShowsItsDaysAndPaysThem) {
     auto product = std::make_shared<VorlaStore::Product>();
     product->m_sProductIdentifier = "pass.month";
