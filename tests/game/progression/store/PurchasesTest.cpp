@@ -37,7 +37,9 @@ TEST_F(Purchases, OneAtATimeAndEachEndLeavesTheStoreUsable) {
     EXPECT_FALSE(manager.StartPurchase("gems.ocean")) << "which nobody sells";
     EXPECT_TRUE(run.Buy("gems.pocket", "cancel"));
     EXPECT_TRUE(run.Buy("gems.pocket", "fail PaymentDeclined"));
+    EXPECT_FALSE(run.world.Service<Device>().PendingAlert()) << "the phone says that itself";
     EXPECT_TRUE(run.Buy("gems.pocket", "silent", 32));
+    EXPECT_TRUE(run.world.Service<Device>().PendingAlert());
     EXPECT_TRUE(run.Buy("gems.pocket", "fail AskParent"));
     EXPECT_FALSE(manager.IsPayingCustomer());
     EXPECT_EQ(run.Gems(), gems);
