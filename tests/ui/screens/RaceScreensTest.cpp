@@ -308,6 +308,15 @@ TEST_F(RaceScreens, AStuntOfTheLastRunIsForgottenInTheNext) {
     EXPECT_FALSE(player.IsSeen("stuntText"));
 }
 
+TEST_F(RaceScreens, TheStartLineSpeaksOfWhatThePlayerUses) {
+    EXPECT_TRUE(player.IsSeen("forFingers"));
+    EXPECT_FALSE(player.IsSeen("forKeys"));
+    player.Strike(Key::Down);
+    player.Frames(2);
+    EXPECT_TRUE(player.IsSeen("forKeys"));
+    EXPECT_FALSE(player.IsSeen("forFingers"));
+}
+
 // Who never crashed learns it before the first leap that asks for it, whatever his thumb holds.
 TEST_F(RaceScreens, WhatThePedalsDoInTheAirIsToldWhereItIsNeeded) {
     SaveManager::Current()->m_onboardingStep = OnBoardingStep::Pedals3Pending;
