@@ -296,6 +296,32 @@ TEST_F(RaceScreens, TheNextTryComesSoonAfterACrash) {
     EXPECT_LT(world.Time().real - crash, 7);
 }
 
+// The advice waits for the next crash.
+TEST_F(RaceScreens, QuickHandsMeetNoAdviceOnTheStartLine) {
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+    SaveManager::Current()->m_seenMascotWarning = true;
+    GoTo("Canyon10");
+    const auto crash = [&] {
+        Drive(1);
+        Truck().ForceAntennaBreak(0);
+        Waits(6, [&] { return IsOn(ScreenNames::ResultsSP2); });
+        EXPECT_TRUE(Stage().StageInfo()->ShouldShowVehicleSignpost());
+        player.Wait(0.3);
+        player.Press("ResultsSP2/continueButton");
+        player.Wait(0.25);
+    };
+    crash();
+    player.Press("go/raceButton");
+    player.Wait(2);
+    ASSERT_TRUE(IsOn(ScreenNames::MainScreen));
+    EXPECT_FALSE(IsOpen(PopupNames::VehicleSignPostPopup));
+    player.Press("QuickStart/gasPedalButton");
+    player.Wait(1);
+    crash();
+    player.Wait(1);
+    EXPECT_TRUE(IsOpen(PopupNames::VehicleSignPostPopup));
+}
+
 // --- What is told on the way
 
 TEST_F(RaceScreens, AStuntOfTheLastRunIsForgottenInTheNext) {
