@@ -14,6 +14,7 @@
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/screens/PlayedRace.h"
 
@@ -232,8 +233,17 @@ TEST_F(RaceScreens, NothingHidesAWreck) {
 }
 
 TEST_F(RaceScreens, WhoCrashedIsToldOfTheAirAndWhoRanDryIsNot) {
-    DieBehindCheckpoint();
+    GoTo("Tropical02");
+    Drive(1);
+    PassCheckpoint();
+    const int thumb = player.Hold("RaceScreen/gas");
+    player.Frames(2);
+    Truck().ForceAntennaBreak(0);
+    Waits(1, [&] { return Truck().IsDead(); });
+    player.Release(thumb);  // the window may take a moment to load
+    player.Wait(2);
     EXPECT_TRUE(player.IsSeen("pedalHint"));
+    EXPECT_EQ(player.TextOf("pedalHint"), VorlaCore::Localise("POPUP_TILT_REMINDER_BODY"));
     Stage().Reset(true);
     Game::ScreenManager()->FindScreen(PopupNames::Respawn_Popup_C)->Close();
     player.Wait(0.5);
