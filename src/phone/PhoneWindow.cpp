@@ -91,6 +91,11 @@ void PhoneWindow::End() {
     Destroy(&GetObject());
 }
 
+void PhoneKey::OnPointerDown(PointerEvent& event) {
+    const auto* window = GetObject().FindInParents<PhoneWindow>();
+    if (!window || window->HasArrived()) UIButton::OnPointerDown(event);  // else Return would find it chosen
+}
+
 void PhoneKey::OnPointerClick(PointerEvent& event) {
     auto* window = GetObject().FindInParents<PhoneWindow>();
     if (!IsRunning() || !IsInteractable() || (window && !window->HasArrived())) return;

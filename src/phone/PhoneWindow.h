@@ -50,6 +50,7 @@ private:
 class PhoneKey : public UIButton {
 public:
     std::string m_answer;  // empty: the window stays
+    void OnPointerDown(PointerEvent& event) override;
     void OnPointerClick(PointerEvent& event) override;
     FIELDS_AFTER(UIButton, m_answer)
 };
