@@ -36,8 +36,7 @@ const PhoneEvent k_seasonEnds{"Tournament.SeasonEnds"};
 constexpr const char* k_address = "http://phone/";
 constexpr const char* k_callHeader = "X-Call";
 constexpr const char* k_ghostPath = "api/cloudsave/loadbinaryindex/ghosts/";
-constexpr double k_patience = 6;  // s that a call may take, however often it is tried
-constexpr double k_ghostPatience = 3;
+constexpr double k_timeout = 7, k_ghostTimeout = 4;  // s; without his ghost, another one races
 constexpr const char* k_stateKey = "Tournaments";
 constexpr int k_rivals = 14, k_fastStart = 600;  // points that some of them have on the first day
 constexpr int k_rivalsRaces = 8;                 // in a season; who drives more, or better, passes the best of them
@@ -123,7 +122,7 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
     const HttpRequest http{.url = k_address + request.path,
                            .headers = {{"Content-Type", body.contentType}, {k_callHeader, call}},
                            .body = body.bytes,
-                           .timeout = k_patience / (request.retries + 1)};
+                           .timeout = k_timeout};
     int status = 0;
     std::string error;
     for (int attempt = 0; attempt <= request.retries; ++attempt) {
@@ -131,6 +130,7 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
         while (!call->IsDone()) co_await NextFrame();
         status = call->Status();
         error = call->Error();
+        if (status == 0) break;  // nobody is there
         if (!error.empty()) continue;
         Value answer;
         if (Guarded(request.path, nullptr, [&] { answer = ParseJson(call->Body()); }) && answer.IsMap()) {
@@ -148,7 +148,7 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
 
 Routine TournamentService::Fetch(std::string path, std::function<void(const std::string&)> onGhost,
                                  std::function<void()> onFailure) {
-    const auto call = GetWorld().Service<Http>().Send({.url = k_address + path, .timeout = k_ghostPatience});
+    const auto call = GetWorld().Service<Http>().Send({.url = k_address + path, .timeout = k_ghostTimeout});
     while (!call->IsDone()) co_await NextFrame();
     if (call->Error().empty())
         onGhost(call->Body());
