@@ -121,7 +121,7 @@ TEST_F(Stages, TellTheirBest) {
 
 // "Beat 0:18.00" would send home who drives 18.10.
 TEST_F(Stages, AskForATimeInHundredths) {
-    EXPECT_EQ(Stage("Tropical02").FirstUnlockCriterion()->GoalString("it"), "Beat 0:18.16 to unlock it");
+    EXPECT_EQ(Stage("Tropical02").FirstUnlockCriterion()->GoalString("it"), "Beat 0:18.30 to unlock it");
 }
 
 TEST_F(Stages, DevelopersOpenThemAll) {

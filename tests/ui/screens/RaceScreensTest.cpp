@@ -14,7 +14,9 @@
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "ui/framework/GestureController.h"
 #include "ui/screens/PlayedRace.h"
 
 using testing::AllOf;
@@ -232,8 +234,17 @@ TEST_F(RaceScreens, NothingHidesAWreck) {
 }
 
 TEST_F(RaceScreens, WhoCrashedIsToldOfTheAirAndWhoRanDryIsNot) {
-    DieBehindCheckpoint();
+    GoTo("Tropical02");
+    Drive(1);
+    PassCheckpoint();
+    const int thumb = player.Hold("RaceScreen/gas");
+    player.Frames(2);
+    Truck().ForceAntennaBreak(0);
+    Waits(1, [&] { return Truck().IsDead(); });
+    player.Release(thumb);  // the window may take a moment to load
+    player.Wait(2);
     EXPECT_TRUE(player.IsSeen("pedalHint"));
+    EXPECT_EQ(player.TextOf("pedalHint"), VorlaCore::Localise("POPUP_TILT_REMINDER_BODY"));
     Stage().Reset(true);
     Game::ScreenManager()->FindScreen(PopupNames::Respawn_Popup_C)->Close();
     player.Wait(0.5);
@@ -296,6 +307,45 @@ TEST_F(RaceScreens, TheNextTryComesSoonAfterACrash) {
     EXPECT_LT(world.Time().real - crash, 7);
 }
 
+TEST_F(RaceScreens, AThumbThatIsThereBeforeTheScreenDrives) {
+    GestureController::SetWaitingForScreens(true);
+    const int thumb = player.Hold("RaceScreen/gas");
+    player.Wait(0.2);
+    EXPECT_FALSE(Truck().RightInput());
+    GestureController::SetWaitingForScreens(false);
+    player.Wait(0.2);
+    EXPECT_TRUE(Truck().RightInput());
+    player.Release(thumb);
+    player.Wait(0.1);
+    EXPECT_FALSE(Truck().RightInput());
+}
+
+// The advice waits for the next crash.
+TEST_F(RaceScreens, QuickHandsMeetNoAdviceOnTheStartLine) {
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+    SaveManager::Current()->m_seenMascotWarning = true;
+    GoTo("Canyon10");
+    const auto crash = [&] {
+        Drive(1);
+        Truck().ForceAntennaBreak(0);
+        Waits(6, [&] { return IsOn(ScreenNames::ResultsSP2); });
+        EXPECT_TRUE(Stage().StageInfo()->ShouldShowVehicleSignpost());
+        player.Wait(0.3);
+        player.Press("ResultsSP2/continueButton");
+        player.Wait(0.25);
+    };
+    crash();
+    player.Press("go/raceButton");
+    player.Wait(2);
+    ASSERT_TRUE(IsOn(ScreenNames::MainScreen));
+    EXPECT_FALSE(IsOpen(PopupNames::VehicleSignPostPopup));
+    player.Press("QuickStart/gasPedalButton");
+    player.Wait(1);
+    crash();
+    player.Wait(1);
+    EXPECT_TRUE(IsOpen(PopupNames::VehicleSignPostPopup));
+}
+
 // --- What is told on the way
 
 TEST_F(RaceScreens, AStuntOfTheLastRunIsForgottenInTheNext) {
@@ -306,6 +356,15 @@ TEST_F(RaceScreens, AStuntOfTheLastRunIsForgottenInTheNext) {
     Stage().Reset(false);
     player.Frames(1);
     EXPECT_FALSE(player.IsSeen("stuntText"));
+}
+
+TEST_F(RaceScreens, TheStartLineSpeaksOfWhatThePlayerUses) {
+    EXPECT_TRUE(player.IsSeen("forFingers"));
+    EXPECT_FALSE(player.IsSeen("forKeys"));
+    player.Strike(Key::Down);
+    player.Frames(2);
+    EXPECT_TRUE(player.IsSeen("forKeys"));
+    EXPECT_FALSE(player.IsSeen("forFingers"));
 }
 
 // Who never crashed learns it before the first leap that asks for it, whatever his thumb holds.

@@ -100,7 +100,7 @@ void UIHomeOverlay::OnWillTransitionOut() {
 Routine UIHomeOverlay::LookEverySecond() {
     while (true) {
         if (QuestManager* quests = Game::QuestManager()) quests->RefreshIfDue();
-        ShowQuests();
+        ShowButtons();  // a network comes and goes, which nobody tells
         ShowRewards();
         PresentOffer();
         co_await RealSeconds(1);

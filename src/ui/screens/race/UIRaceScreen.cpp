@@ -50,9 +50,10 @@ OnBoardingStep Onboarding() {
 }
 void SetOnboarding(OnBoardingStep step) { SaveManager::Current()->m_onboardingStep = step; }
 
-// What the pedals do in the air: in the first races, again after a crash, and where a leap first asks for it.
+// What the pedals do in the air: in the first race, again after a crash, and where a leap first asks for it.
+// Before the second and third race a window tells of one pedal, which is enough at once.
 bool WantsPedalHint(OnBoardingStep step) {
-    if (step <= OnBoardingStep::Pedals2 || step == OnBoardingStep::Pedals3) return true;
+    if (step <= OnBoardingStep::Upgrade || step == OnBoardingStep::Pedals3) return true;
     const StageInfo* stage = Game::Level() ? Game::Level()->StageInfo() : nullptr;
     return stage && stage->m_wantsPedalHint && stage->Runs() == 0;
 }
@@ -226,11 +227,13 @@ Routine UIRaceScreen::TakeHeldPedals() {
     }
 }
 
-// Or it would drive past the hint.
+// Or it would drive past the hint. Who goes on holding wants to drive, and has read it by then.
 Routine UIRaceScreen::WaitForRelease() {
+    constexpr double k_reading = 1.5;  // seconds
     m_waitsForRelease = true;
     for (int i = 0; i < 2; ++i) co_await NextFrame();  // by then held pedals are noticed
-    co_await Until([this] { return !m_gasButton && !m_brakeButton; });
+    const double read = GetWorld().Time().real + k_reading;
+    co_await Until([this, read] { return (!m_gasButton && !m_brakeButton) || GetWorld().Time().real > read; });
     m_waitsForRelease = false;
 }
 

@@ -42,7 +42,7 @@ void UIRespawn::ShowDeath() {
     };
     m_pedalHint->GetObject().SetActive(truck->CauseOfDeath() != CauseOfDeath::NoFuel);
     // Who had let go came down on his nose, and needs to know the other half.
-    m_pedalHint->SetText(VorlaCore::Localise(truck->RightInput() ? "POPUP_TILT_REMINDER_BODY" : "FTUE_TILTTIP"));
+    m_pedalHint->SetText(VorlaCore::Localise(truck->HasDiedOnGas() ? "POPUP_TILT_REMINDER_BODY" : "FTUE_TILTTIP"));
     switch (truck->CauseOfDeath()) {
         case CauseOfDeath::Mascot:
         case CauseOfDeath::Exploded: show("RESULT_EXPLOSION", m_explosionSprite); break;
