@@ -130,18 +130,24 @@ UISelectable* UISelectable::FindNeighbour(MoveDirection direction) const {
                      : direction == MoveDirection::Right ? Vec2(1, 0)
                      : direction == MoveDirection::Up    ? Vec2(0, 1)
                                                          : Vec2(0, -1);
-    const Vec2 here = GetRectTransform().ScreenRect().Centre();
-    UISelectable* best = nullptr;
-    float bestScore = 0;
-    for (UISelectable* other : GetWorld().FindAll<UISelectable>()) {
-        const Vec2 there = other->GetRectTransform().ScreenRect().Centre();
-        const float ahead = glm::dot(there - here, way), distance = glm::dot(there - here, there - here);
-        if (ahead <= 0 || !other->MayBeChosen()) continue;
-        const float score = ahead / distance;
-        if (score > bestScore) {
-            bestScore = score;
-            best = other;
+    const Rect mine = GetRectTransform().ScreenRect();
+    const auto nearestFrom = [&](Vec2 here) {
+        UISelectable* best = nullptr;
+        float bestScore = 0;
+        for (UISelectable* other : GetWorld().FindAll<UISelectable>()) {
+            const Vec2 there = other->GetRectTransform().ScreenRect().Centre();
+            const float ahead = glm::dot(there - here, way), distance = glm::dot(there - here, there - here);
+            if (ahead <= 0 || !other->MayBeChosen()) continue;
+            const float score = ahead / distance;
+            if (score > bestScore) {
+                bestScore = score;
+                best = other;
+            }
         }
-    }
-    return best;
+        return best;
+    };
+    // A long button counts from its end: what lies above a wide one isn't to its right.
+    const Vec2 end = glm::max(Vec2(mine.width - mine.height, mine.height - mine.width), 0.0f) / 2.0f;
+    UISelectable* beyond = nearestFrom(mine.Centre() + way * end);
+    return beyond ? beyond : nearestFrom(mine.Centre());
 }

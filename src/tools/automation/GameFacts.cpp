@@ -1,5 +1,8 @@
 #include "tools/automation/GameFacts.h"
 
+#include <cmath>
+
+#include "engine/physics/Body.h"
 #include "engine/scene/World.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/money/Currency.h"
@@ -58,6 +61,10 @@ std::string GameFacts::Truck() const { return Loaded() ? Loaded()->Name() : std:
 float GameFacts::StageDistance() const { return Game::Level() ? Game::Level()->GetLevelDistance() : 0; }
 float GameFacts::RaceTime() const { return Game::Level() ? Game::Level()->RaceTime() : 0; }
 float GameFacts::Distance() const { return Driven() ? Driven()->CourseDistance() : 0; }
+float GameFacts::Position() const { return Driven() ? Driven()->PlayerPosition() : 0; }
+float GameFacts::Height() const { return Driven() ? Driven()->PlayerHeight() : 0; }
+float GameFacts::Nose() const { return Driven() ? std::remainder(Driven()->RigidBodyNear()->Angle(), 360.0f) : 0; }
+bool GameFacts::IsFlying() const { return Driven() && !Driven()->AreWheelsGrounded() && !Driven()->IsInWater(); }
 float GameFacts::Fuel() const { return Driven() ? Driven()->FuelLevel() : 0; }
 bool GameFacts::HasStarted() const { return Game::Level() && Game::Level()->HasRaceStarted(); }
 bool GameFacts::HasFinished() const { return Game::Level() && Game::Level()->PlayerHasFinished(); }

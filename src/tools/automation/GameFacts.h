@@ -17,6 +17,9 @@ public:
     float StageDistance() const;               // m to the finish
     float RaceTime() const;                    // s
     float Distance() const;                    // m, the furthest of this run
+    float Position() const, Height() const;    // m, where the truck is
+    float Nose() const;                        // degrees above the horizon, -180 to 180
+    bool IsFlying() const;                     // no wheel on the ground
     float Fuel() const;                        // 1 is full
     bool HasStarted() const, HasFinished() const, IsDead() const;
     std::string CauseOfDeath() const;
@@ -31,6 +34,6 @@ public:
 
     FIELDS_AFTER(Component)
     METHODS(SetPhoneOutcome, RecordInput, PlaybackInput)
-    PROPERTIES(Screen, Popup, AcceptsPresses, OnboardingStep, Stage, Truck, StageDistance, RaceTime, Distance, Fuel,
-               HasStarted, HasFinished, IsDead, CauseOfDeath, Coins, Gems)
+    PROPERTIES(Screen, Popup, AcceptsPresses, OnboardingStep, Stage, Truck, StageDistance, RaceTime, Distance, Position, Height,
+               Nose, IsFlying, Fuel, HasStarted, HasFinished, IsDead, CauseOfDeath, Coins, Gems)
 };

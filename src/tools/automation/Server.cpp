@@ -77,7 +77,7 @@ HttpListener::Response Server::Answer(const HttpListener::Request& request) {
 
 void Server::SleepUntil(std::chrono::steady_clock::time_point time) {
     std::unique_lock lock(m_mutex);
-    m_isAsked.wait_until(lock, time, [this] { return !m_requestJobs.empty(); });
+    m_isAsked.wait_until(lock, time, [this] { return !m_requestJobs.empty() || IsHurrying(); });
 }
 
 void Server::Pump() {

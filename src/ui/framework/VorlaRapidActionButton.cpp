@@ -128,9 +128,10 @@ void VorlaRapidActionButton::OnPointerDown(PointerEvent& event) {
         if (m_animManager) m_animManager->SetTrigger("OnDisabledClick");
     } else if (m_touchID == k_keys && m_isPressed) {
         m_touchID = event.pointerId;  // and keeps it when the key is let go
-    } else if (GestureController::CanPressButton(0, m_advanced.m_allowMultitouch) && m_touchID == k_noTouch) {
-        m_touchID = event.pointerId;
-        SetPressed(true);
+    } else if (m_touchID == k_noTouch) {
+        const bool isHeard = GestureController::CanPressButton(0, m_advanced.m_allowMultitouch);
+        if (isHeard || IsPedal()) m_touchID = event.pointerId;
+        if (isHeard) SetPressed(true);
     }
     VorlaEventTrigger::OnPointerDown(event);
 }
@@ -163,9 +164,14 @@ void VorlaRapidActionButton::OnPointerEnter(PointerEvent& event) {
 void VorlaRapidActionButton::OnFrame() {
     if (ActionHasCooldown()) FollowCooldown();
     // Touches can be lost, to a call or a notification; the truck mustn't drive on.
-    if (m_isPressed && !m_isKeyPressed && !GetWorld().Service<Input>().IsAnyPointerDown()) {
+    if (m_touchID != k_noTouch && !m_isKeyPressed && !GetWorld().Service<Input>().IsAnyPointerDown()) {
         m_touchID = k_noTouch;
-        SetPressed(false);
+        if (m_isPressed) SetPressed(false);
+    }
+    // A thumb that came down on a pedal while screens changed counts as soon as they are there.
+    if (m_touchID != k_noTouch && !m_isPressed && m_interactable && IsPedal() &&
+        GestureController::CanPressButton(0, m_advanced.m_allowMultitouch)) {
+        SetPressed(true);
     }
     if ((m_isPressed || m_isKeyPressed) && m_isPressureSensitive) FollowPressure();
     FollowKeys();

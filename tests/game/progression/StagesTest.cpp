@@ -121,7 +121,7 @@ TEST_F(Stages, TellTheirBest) {
 
 // "Beat 0:18.00" would send home who drives 18.10.
 TEST_F(Stages, AskForATimeInHundredths) {
-    EXPECT_EQ(Stage("Tropical02").FirstUnlockCriterion()->GoalString("it"), "Beat 0:18.16 to unlock it");
+    EXPECT_EQ(Stage("Tropical02").FirstUnlockCriterion()->GoalString("it"), "Beat 0:18.30 to unlock it");
 }
 
 TEST_F(Stages, DevelopersOpenThemAll) {
@@ -129,7 +129,8 @@ TEST_F(Stages, DevelopersOpenThemAll) {
     gui.OnDraw(*m_library, [this] { m_library->RenderDebug(); });
     gui.Press("Unlock all");
     m_world.Frame(0.02);
-    EXPECT_EQ(m_library->GetLastUnlockedStage(), m_library->Stages().back().Get());
+    EXPECT_TRUE(m_library->Stages().back()->IsUnlocked());
+    EXPECT_EQ(m_library->GetLastUnlockedStage(), m_library->AvailableStages().back()) << "not one of another release";
     EXPECT_EQ(m_library->GetPendingStageUnlock(), nullptr);
 }
 

@@ -354,6 +354,11 @@ TEST(Garage, ALaterReleaseCrownsATruckThatHasAllUpgrades) {
     EXPECT_EQ(Game::Currency()->GetBalance(micro.CurrencyName()), 0);
     EXPECT_EQ(garage.player.TextOf("importText"), "0 / 55");
     take("crown-done");
+    garage.player.Press("raceButton");
+    ASSERT_TRUE(garage.Waits(5, [&] { return garage.player.IsSeen("gasPedalButton"); }));
+    const int finger = garage.player.Hold("gasPedalButton");
+    EXPECT_TRUE(garage.Waits(3, [&] { return garage.player.IsSeen("turbo"); })) << "it has a boost now";
+    garage.player.Release(finger);
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 

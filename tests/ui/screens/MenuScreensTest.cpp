@@ -97,6 +97,17 @@ TEST_F(MenuScreens, ThePressOnTheGasIsTheStartOfTheRace) {
     EXPECT_FALSE(Truck().RightInput());
 }
 
+TEST_F(MenuScreens, WhoHoldsTheGasPastAHintDrivesOffOnceItIsRead) {
+    GoTo("Tropical03");
+    GoHome();
+    const int finger = player.Hold("gasPedalButton");
+    ASSERT_TRUE(Waits(3, [&] { return Game::ScreenManager()->IsOverlayOpen(OverlayNames::HudFtueOverlay); }));
+    player.Wait(0.5);
+    EXPECT_FALSE(Stage().HasRaceStarted());
+    EXPECT_TRUE(Waits(2, [&] { return Stage().HasRaceStarted(); }));
+    player.Release(finger);
+}
+
 // The menu's pedals come late, but nobody has to let go and press again.
 TEST_F(MenuScreens, WhoeverHoldsThumbOrArrowBeforeThePedalsComeDrivesOff) {
     const auto drivesOff = [&] {

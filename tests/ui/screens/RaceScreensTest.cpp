@@ -16,6 +16,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "ui/framework/GestureController.h"
 #include "ui/screens/PlayedRace.h"
 
 using testing::AllOf;
@@ -325,6 +326,19 @@ TEST_F(RaceScreens, TheNextTryComesSoonAfterACrash) {
     }
     EXPECT_TRUE(Waits(1, [&] { return Stage().HasRaceStarted(); }));
     EXPECT_LT(world.Time().real - crash, 7);
+}
+
+TEST_F(RaceScreens, AThumbThatIsThereBeforeTheScreenDrives) {
+    GestureController::SetWaitingForScreens(true);
+    const int thumb = player.Hold("RaceScreen/gas");
+    player.Wait(0.2);
+    EXPECT_FALSE(Truck().RightInput());
+    GestureController::SetWaitingForScreens(false);
+    player.Wait(0.2);
+    EXPECT_TRUE(Truck().RightInput());
+    player.Release(thumb);
+    player.Wait(0.1);
+    EXPECT_FALSE(Truck().RightInput());
 }
 
 // The advice waits for the next crash.

@@ -227,11 +227,13 @@ Routine UIRaceScreen::TakeHeldPedals() {
     }
 }
 
-// Or it would drive past the hint.
+// Or it would drive past the hint. Who goes on holding wants to drive, and has read it by then.
 Routine UIRaceScreen::WaitForRelease() {
+    constexpr double k_reading = 1.5;  // seconds
     m_waitsForRelease = true;
     for (int i = 0; i < 2; ++i) co_await NextFrame();  // by then held pedals are noticed
-    co_await Until([this] { return !m_gasButton && !m_brakeButton; });
+    const double read = GetWorld().Time().real + k_reading;
+    co_await Until([this, read] { return (!m_gasButton && !m_brakeButton) || GetWorld().Time().real > read; });
     m_waitsForRelease = false;
 }
 
