@@ -215,13 +215,16 @@ TEST_F(StoreScreens, AnOfferThatAParentIsAskedForLeaves) {
 
 TEST_F(StoreScreens, NoOfferComesBetweenTheRaceKeyAndTheStartLine) {
     AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
-    player.Wait(2);
-    Offers().TriggerAnyNewOffers();
-    player.Press("raceButton");
-    ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::MainScreen); }));
-    player.Wait(3);
-    EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
+    for (const auto& [screen, key] : {std::pair(ScreenNames::VehicleSelect, "VehicleSelect/go/raceButton"),
+                                      std::pair(ScreenNames::LevelSelect, "LevelSelect/go/continueButton")}) {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, screen);
+        player.Wait(2);
+        Offers().TriggerAnyNewOffers();
+        player.Press(key);
+        ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::MainScreen); })) << key;
+        player.Wait(3);
+        EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup)) << key;
+    }
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
     player.Wait(2);
     player.Strike(Key::Escape);  // who only comes home sees it
