@@ -254,6 +254,27 @@ TEST_F(RaceScreens, WhoCrashedIsToldOfTheAirAndWhoRanDryIsNot) {
     EXPECT_FALSE(player.IsSeen("pedalHint"));
 }
 
+// Its window waits until one has seen the crash, and angry thumbs don't.
+TEST_F(RaceScreens, NobodyPaysForARespawnBeforeHeSeesItsKeys) {
+    GoTo("Tropical02");
+    Game::Currency()->SetBalance(Currency::k_premium, 1000);
+    Drive(1);
+    PassCheckpoint();
+    Truck().ForceAntennaBreak(0);
+    ASSERT_TRUE(Waits(1, [&] { return Game::ScreenManager()->FindScreen(PopupNames::Respawn_Popup_C); }));
+    const char* keys[] = {"purchaseRespawnButton", "adRespawnButton", "Respawn_Popup_C/frame/closeButton"};
+    for (int i = 0; !player.IsSeen(keys[0]); ++i) {
+        player.Press(keys[i % 3]);
+        player.Strike(Key::Return);
+    }
+    player.Wait(0.5);
+    EXPECT_EQ(Gems(), 1000);
+    EXPECT_TRUE(Truck().IsDead());
+    player.Press("purchaseRespawnButton");
+    player.Wait(0.5);
+    EXPECT_FALSE(Truck().IsDead());
+}
+
 TEST(Respawn, LeadsNoChildToTheStore) {
     const std::string installation = testing::TempDir() + "child";
     WriteFile(installation + "/engine.json", R"({"PlayerAgeGroup": 0})");
