@@ -15,6 +15,8 @@ const PhoneOperation k_start{"ConsentPlatform.Start", 0}, k_ask{"ConsentPlatform
 
 constexpr const char* k_kept = "consent";  // between runs
 
+std::string WhyItFailed(const Outcome& outcome) { return outcome.code.empty() ? "Unknown" : outcome.code; }
+
 // What a partner looks like in the list.
 struct Partner {
     std::string name, templateId, label;
@@ -65,8 +67,7 @@ public:
 
     void Start(std::function<void(const Status&)> onReady) override {
         m_phone.Begin(k_start, [this, onReady = std::move(onReady)](const Outcome& outcome) {
-            if (outcome.result != PhoneResult::Succeed)
-                return onReady({.error = outcome.code.empty() ? "Unknown" : outcome.code});
+            if (outcome.result != PhoneResult::Succeed) return onReady({.error = WhyItFailed(outcome)});
             Load();
             onReady({"", !m_hasChosen, m_consents});
         });
@@ -80,6 +81,7 @@ public:
             m_window->Prepare(m_partners, m_consents, mayBeLeft);
         };
         m_phone.Begin(k_ask, std::move(question), [this, onAnswer = std::move(onAnswer)](const Outcome& outcome) {
+            if (outcome.result == PhoneResult::Fail) return onAnswer({m_consents, false, WhyItFailed(outcome)});
             const bool wasTouched = outcome.result == PhoneResult::Succeed;
             if (wasTouched) Keep(outcome);
             onAnswer({m_consents, wasTouched});

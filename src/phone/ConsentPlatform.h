@@ -24,6 +24,7 @@ public:
     struct Answer {
         Consents consents;
         bool wasTouched = false;  // else he left without a choice
+        std::string error = {};   // not empty: he couldn't be asked
     };
 
     virtual ~ConsentPlatform() = default;

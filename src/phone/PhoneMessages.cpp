@@ -25,7 +25,7 @@ std::string InOwnLanguage(const Value& text) {
 PhoneMessage Read(const Value& value) {
     PhoneMessage message{InOwnLanguage(value["title"]), InOwnLanguage(value["body"]), value["picture"].AsText(), {}};
     if (const ValueMap* data = value["data"].Map()) {
-        for (const auto& [key, text] : *data) message.data[key] = text.AsText();
+        for (const auto& [key, text] : *data) message.data[key] = InOwnLanguage(text);
     }
     return message;
 }

@@ -15,6 +15,8 @@ namespace {
 [[maybe_unused]] const bool g_registered = (SetElementKind("phonekey", {"PhoneKey"}), true);
 
 constexpr double k_longestExit = 0.5;  // s; whoever asked waits no longer for an animation
+// Seconds. Who presses before has pressed a key of the game twice; he would pay, or allow what he hasn't read.
+constexpr double k_arrival = 0.5;
 
 }  // namespace
 
@@ -50,6 +52,7 @@ void PhoneWindow::OnWake() {
     auto& hands = GetObject().Add<EventSystem>();
     hands.m_onBack = [this] { Close("cancel"); };
     hands.TakeAll();
+    hands.SetMainKey(m_mainKey.Get());
 }
 
 void PhoneWindow::SilenceGame(bool isSilent) const {
@@ -63,6 +66,8 @@ void PhoneWindow::Close(std::string outcome) {
     m_outcome = std::move(outcome);
     if (auto* animator = GetObject().Find<Animator>()) animator->SetTrigger("TransitionOut");
 }
+
+bool PhoneWindow::HasArrived() const { return GetWorld().Time().real - m_openedAt >= k_arrival; }
 
 void PhoneWindow::OnFrame() {
     const double now = GetWorld().Time().real;
@@ -86,9 +91,14 @@ void PhoneWindow::End() {
     Destroy(&GetObject());
 }
 
+void PhoneKey::OnPointerDown(PointerEvent& event) {
+    const auto* window = GetObject().FindInParents<PhoneWindow>();
+    if (!window || window->HasArrived()) UIButton::OnPointerDown(event);  // else Return would find it chosen
+}
+
 void PhoneKey::OnPointerClick(PointerEvent& event) {
-    if (!IsRunning() || !IsInteractable()) return;
-    UIButton::OnPointerClick(event);
     auto* window = GetObject().FindInParents<PhoneWindow>();
+    if (!IsRunning() || !IsInteractable() || (window && !window->HasArrived())) return;
+    UIButton::OnPointerClick(event);
     if (window && !m_answer.empty()) window->Close(m_answer);
 }

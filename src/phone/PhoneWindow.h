@@ -23,14 +23,17 @@ public:
     static PhoneWindow* Open(const PhoneQuestion& question, std::function<void(const Outcome&)> onAnswer);
 
     void SetText(std::string_view element, std::string text);
+    bool HasArrived() const;                  // before, its keys take no press
     virtual void Close(std::string outcome);  // the first one counts; the answer comes when it is gone
 
     void OnWake() override;
     void OnFrame() override;
     void OnPause(bool isPaused) override;
 
-    FIELDS_AFTER(UIComponent, m_takesAll, m_silencesGame, m_closesAfter)
+    FIELDS_AFTER(UIComponent, m_mainKey, m_takesAll, m_silencesGame, m_closesAfter)
+    MARKS({"m_mainKey", FieldMark::Optional})
 
+    Ref<Object> m_mainKey;   // what Return presses; without one an arrow must choose first
     bool m_takesAll = true;  // off: the game goes on under it, and only its keys are its own
     bool m_silencesGame = false;
     float m_closesAfter = 0;  // s, with "cancel"; 0: never by itself
@@ -47,6 +50,7 @@ private:
 class PhoneKey : public UIButton {
 public:
     std::string m_answer;  // empty: the window stays
+    void OnPointerDown(PointerEvent& event) override;
     void OnPointerClick(PointerEvent& event) override;
     FIELDS_AFTER(UIButton, m_answer)
 };

@@ -14,6 +14,7 @@ namespace {
 
 const PhoneOperation k_fetch{"RemoteValues.Fetch"}, k_activate{"RemoteValues.Activate", 0};
 
+constexpr double k_patience = 60;                // s; a day's quests wait for the end of it
 constexpr const char* k_kept = "remote-active";  // between runs
 constexpr const char* k_shipped = "/data/economy.json";
 
@@ -27,7 +28,7 @@ public:
     }
 
     void Fetch(std::function<void(bool)> onEnd, double cacheExpiry) override {
-        m_phone.Begin(k_fetch, [this, onEnd = std::move(onEnd), cacheExpiry](const Outcome& outcome) {
+        const auto end = [this, onEnd = std::move(onEnd), cacheExpiry](const Outcome& outcome) {
             const bool isDone =
                 outcome.result == PhoneResult::Succeed && m_phone.GetWorld().Service<Device>().IsOnline();
             const double now = m_phone.GetWorld().Time().real;
@@ -36,7 +37,8 @@ public:
                 m_fetchedAt = now;
             }
             onEnd(isDone);
-        });
+        };
+        m_phone.Begin(k_fetch, WithTimeout<Outcome>(m_phone, k_patience, {.result = PhoneResult::Fail}, end));
     }
 
     void Activate(std::function<void()> onEnd) override {

@@ -87,6 +87,21 @@ TEST_F(PhoneWindowTest, GoesWithTheBackKeyWhichTheGameDoesNotHear) {
     EXPECT_FALSE(m_player.IsSeen("PhoneReview"));
 }
 
+TEST_F(PhoneWindowTest, IsNotAnsweredByWhoeverHasPressedAKeyOfTheGameTwice) {
+    const auto tap = [&] { m_player.Press("PhonePage/sheet/doneButton"); };
+    const auto strike = [&] { m_player.Strike(Key::Return); };
+    for (const auto& press : {std::function<void()>(tap), std::function<void()>(strike)}) {
+        PhoneWindow::Open({.window = "PhonePage"}, {});
+        m_player.Wait(0.1);
+        press();
+        m_player.Wait(0.7);
+        EXPECT_TRUE(m_player.IsSeen("PhonePage"));
+        press();
+        m_player.Wait(0.7);
+        EXPECT_FALSE(m_player.IsSeen("PhonePage"));
+    }
+}
+
 TEST_F(PhoneWindowTest, AnAdvertSilencesTheGame) {
     auto& audio = m_world.Service<Audio>();
     audio.ListenIn();

@@ -1,12 +1,10 @@
 #include "engine/base/Log.h"
 
-#include <execinfo.h>
-
 #include <cstdio>
-#include <cstdlib>
 #include <map>
-#include <memory>
 #include <mutex>
+
+#include "engine/base/StackTrace.h"
 
 namespace {
 
@@ -23,25 +21,13 @@ LogState& State() {
     return *state;
 }
 
-std::string Stack() {
-    void* frames[32];
-    const int count = backtrace(frames, 32);
-    const std::unique_ptr<char*, decltype(&free)> names(backtrace_symbols(frames, count), &free);
-    std::string text;
-    for (int i = 3; names && i < count; ++i) {  // without the log's own frames
-        text += names.get()[i];
-        text += '\n';
-    }
-    return text;
-}
-
 }  // namespace
 
 void Log(LogKind kind, std::string_view text, const Tracked* context) {
     LogState& state = State();
     const std::lock_guard lock(state.mutex);
     LogLine line{kind, std::string(text), {}, context};
-    if (kind >= LogKind::Error && !state.listeners.empty()) line.stack = Stack();
+    if (kind >= LogKind::Error && !state.listeners.empty()) line.stack = StackTraceText(2);
     if (state.console && kind >= state.consoleFrom) {
         static constexpr const char* k_prefixes[] = {"", "warning: ", "error: ", "exception: "};
         std::fprintf(stderr, "%s%s\n", k_prefixes[static_cast<int>(kind)], line.text.c_str());

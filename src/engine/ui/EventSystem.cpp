@@ -326,6 +326,10 @@ void EventSystem::ProcessKeys(Input& input) {
         }
     }
 
+    // What a click has left chosen gets its frame with the first key.
+    auto* chosen = m_selected && m_isLedByKeys && !wasLedByKeys ? m_selected->Find<UISelectable>() : nullptr;
+    if (chosen) chosen->RefreshState();
+
     // Selected stays what was pressed last, though its popup may have closed or another lie over it.
     const auto isMeant = [&](const char* button) { return input.WasPressed(button) && isReached(m_selected); };
     if (isMeant("Submit")) Send(*m_selected, &SubmitHandler::OnSubmit);

@@ -146,7 +146,8 @@ UISelectable* UISelectable::FindNeighbour(MoveDirection direction) const {
         }
         return best;
     };
-    // From the edge: what lies above a wide button isn't to its right.
-    UISelectable* beyond = nearestFrom(mine.Centre() + way * Vec2(mine.width, mine.height) / 2.0f);
+    // A long button counts from its end: what lies above a wide one isn't to its right.
+    const Vec2 end = glm::max(Vec2(mine.width - mine.height, mine.height - mine.width), 0.0f) / 2.0f;
+    UISelectable* beyond = nearestFrom(mine.Centre() + way * end);
     return beyond ? beyond : nearestFrom(mine.Centre());
 }

@@ -101,7 +101,8 @@ bool MakesSense(const RaceData& race) {
     const bool restartsDo = std::ranges::all_of(race.m_restartEvents, [](const RaceData::RestartEvent& restart) {
         return std::isfinite(restart.m_time) && IsOnAnyStage(restart.m_position);
     });
-    return restartsDo && std::isfinite(race.m_time);
+    const bool isTruck = race.m_vehicleId >= 0 && race.m_vehicleId < static_cast<int32_t>(VehicleType::NumVehicleTypes);
+    return isTruck && restartsDo && std::isfinite(race.m_time);
 }
 
 void ReadSamples(RaceData& race, ByteReader& in) {

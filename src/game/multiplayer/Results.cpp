@@ -251,6 +251,7 @@ void MultiplayerManager::EndAdvert(bool isEarned) {
 }
 
 Routine MultiplayerManager::RestartAfterAdvert() {
-    co_await NextFrame();
+    do co_await NextFrame();
+    while (Game::ScreenManager()->IsAnyPopupOpen());  // which thanks him
     RestartLevel(true);
 }

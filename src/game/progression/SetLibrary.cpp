@@ -202,9 +202,10 @@ StageInfo* SetLibrary::GetNextStage(const StageInfo& stage) const {
     return FirstStage();
 }
 
+// Developers open those of other releases, too, which no screen leads to.
 StageInfo* SetLibrary::GetLastUnlockedStage() const {
     for (size_t i = m_stages.size(); i-- > 0;) {
-        if (m_stages[i]->IsUnlocked()) return m_stages[i].Get();
+        if (m_stages[i]->IsUnlocked() && m_stages[i]->IsAvailableInCurrentGameState()) return m_stages[i].Get();
     }
     return FirstStage();
 }

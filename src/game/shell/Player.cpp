@@ -68,6 +68,8 @@ void Player::OnWake() {
 
 void Player::OnStart() { FetchAvatar(); }
 
+bool Player::IsTurboEnabled() const { return m_enableTurbo.value_or(Game::State() != Game::GameState::Beta); }
+
 void Player::OnPlatformInitialized() {
     VorlaStore::Get()->PurchaseComplete.Add(this, [](const std::string&, bool) { UserPrefs::CloudSync(); });
     VorlaSaveManager::CloudLoadComplete().Add(

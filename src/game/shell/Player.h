@@ -120,7 +120,7 @@ public:
     void SetIsUnlimitedFuel(bool isUnlimited) { m_unlimitedFuel = isUnlimited; }
     bool IsUnlimitedTime() const { return m_unlimitedTime; }
     void SetIsUnlimitedTime(bool isUnlimited) { m_unlimitedTime = isUnlimited; }
-    bool IsTurboEnabled() const { return m_enableTurbo; }
+    bool IsTurboEnabled() const;  // boosts, which come with crowns
     void SetIsTurboEnabled(bool isEnabled) { m_enableTurbo = isEnabled; }
     bool IsFriendsOnlyLeaderboard() const { return true; }
     int NumFriends() const { return m_numFriends; }
@@ -179,7 +179,8 @@ private:
     Ref<class PlayerOffers> m_playerOffers;
     std::shared_ptr<Texture> m_avatarTexture;
     std::string m_playerCohort, m_playerCohort2, m_playerCohort3;
-    bool m_enableTurbo = false, m_unlimitedFuel = false, m_unlimitedTime = false;
+    std::optional<bool> m_enableTurbo;  // switched by developers
+    bool m_unlimitedFuel = false, m_unlimitedTime = false;
     int m_numFriends = 0;
     int m_numRacesToFirstUpsell = 5, m_numRacesBetweenUpsells = 30, m_numRacesBetweenUpgradePrompts = 3;
     float m_upsellTimerInDays = 1;

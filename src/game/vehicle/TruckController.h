@@ -211,6 +211,7 @@ public:
     void SetTimeOfDeath(float time) { m_timeOfDeath = time; }
     ::CauseOfDeath CauseOfDeath() const { return m_causeOfDeath; }
     void SetCauseOfDeath(::CauseOfDeath cause) { m_causeOfDeath = cause; }
+    bool HasDiedOnGas() const { return m_hasDiedOnGas; }  // whatever is held by now
     float FuelLevel() const { return m_currentFuel / m_maxFuel; }
     bool IsBoosting() const { return m_boostTimer > 0; }
     float BoostLevel() const;
@@ -358,7 +359,7 @@ private:
     bool m_isReplay = false, m_previewMode = false;
     bool m_hasFinished = false, m_hasSetNewRecord = false, m_usedBrake = false;
 
-    bool m_dead = false;
+    bool m_dead = false, m_hasDiedOnGas = false;
     bool m_ravineDeathTrigger = false, m_explosionDeathTrigger = false, m_outOfFuelDeathTrigger = false;
     int m_forceMascotBreak = -1;  // physics steps left; -1: not asked for
     float m_timeOfDeath = std::numeric_limits<float>::infinity();

@@ -79,6 +79,7 @@ void TruckController::CheckDeath(bool isMascotLost) {
     const bool isOver = isMascotLost || m_ravineDeathTrigger || m_explosionDeathTrigger || m_outOfFuelDeathTrigger;
     if (m_dead || !isOver) return;
     m_dead = true;
+    m_hasDiedOnGas = m_rightInput;
     m_timeOfDeath = static_cast<float>(GetWorld().Time().game);
     const bool isPlayer = IsPlayer();
     if (m_ravineDeathTrigger && m_touchLook && isPlayer) m_touchLook->m_trackTarget = false;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/base/TextForms.h"
+#include "engine/device/Device.h"
 #include "engine/ui/UISystem.h"
 #include "phone/Phone.h"
 #include "platform/ads/VorlaAds.h"
@@ -100,7 +101,11 @@ void MaxAdsStrategy::OnLoadFailed(AdType type, const Error& error) {
     constexpr int k_longest = 6;           // as a power of two: 64 s
     const int attempt = ++m_retryAttempts[type];
     const auto retry = [](MaxAdsStrategy& self, AdType what, double seconds) -> Routine {
-        co_await RealSeconds(seconds);
+        World& world = World::Current();
+        const Device& device = world.Service<Device>();
+        const double end = world.Time().real + seconds;
+        const bool wasOnline = device.IsOnline();  // nobody who has a network at last waits for a minute
+        co_await Until([&] { return world.Time().real >= end || (!wasOnline && device.IsOnline()); });
         self.Load(what);
     };
     m_retryHelper->StartRoutine(retry(*this, type, std::pow(2.0, std::min(k_longest, attempt))));

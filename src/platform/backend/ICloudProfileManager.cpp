@@ -66,6 +66,32 @@ SaveCopy Describe(const std::string& save, const Entries& preferences) {
     return copy;
 }
 
+// What the player has agreed to and his parents have said. It holds for him, whichever save he keeps.
+constexpr const char *k_acceptedTerms = "TermsOfServiceAcceptanceKey", *k_parentsId = "KwsUserId",
+                     *k_parentEmail = "KwsParentEmail", *k_parentsAnswer = "HasParentalPermission";
+
+template <class Entries>
+Value Answers(const Entries& preferences) {
+    ValueMap answers;
+    for (const auto& [key, value] : preferences) {
+        if (key == k_acceptedTerms || key == k_parentsId || key == k_parentEmail || key == k_parentsAnswer)
+            answers[key] = value;
+    }
+    return answers;
+}
+
+void KeepAnswers(Prefs& kept, const Value& givenUp) {
+    const int terms = givenUp[k_acceptedTerms].AsInt();
+    if (terms > kept.GetInt(k_acceptedTerms)) kept.SetInt(k_acceptedTerms, terms);
+
+    const bool isAllowed = givenUp[k_parentsAnswer].AsBool() && !kept.GetBool(k_parentsAnswer);
+    const std::string parent = givenUp[k_parentsId].AsText();
+    if (parent.empty() || (!kept.GetString(k_parentsId).empty() && !isAllowed)) return;
+    kept.SetString(k_parentsId, parent);
+    kept.SetString(k_parentEmail, givenUp[k_parentEmail].AsText());
+    if (isAllowed) kept.SetBool(k_parentsAnswer, true);
+}
+
 bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::Current(); }
 
 }  // namespace
@@ -208,6 +234,7 @@ void ICloudProfileManager::TakeLocalCopy() {
     Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
     const auto cloud = Cloud();  // what is here came from it, or takes its place
     if (cloud) local.SetString(k_history, WithMark(cloud->history, cloud->mark));
+    KeepAnswers(local, Answers(Store().Snapshot()));
     ValueMap profile;
     for (const auto& [key, value] : m_profile) {
         if (!IsPreference(key)) profile[key] = value;
@@ -254,6 +281,7 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
     Prefs* local = VorlaPlayerPrefs::LocalPrefs();
     const ValueMap entries = profile.IsMap() ? *profile.Map() : m_profile;
     const std::string paid = local->GetString(PaidPurchases::k_key);
+    const Value answers = Answers(*local);
     if (clearLocal) local->Clear();
     for (const auto& [serverKey, value] : entries) {
         if (!IsPreference(serverKey)) continue;
@@ -281,6 +309,7 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
     local->SetString(k_noted, mark);
     local->SetString(k_history, WithMark(text(k_history), mark));
     PaidPurchases::Owe(paid, text(PaidPurchases::k_key));
+    KeepAnswers(*local, answers);
     MirrorPreferences();  // with what is owed
     local->Save();
     VorlaPlayerPrefs::MarkResolved();

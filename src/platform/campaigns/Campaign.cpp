@@ -33,9 +33,12 @@ constexpr std::array<std::pair<LanguageCode, std::string_view>, 14> k_languages{
     {LanguageCode::ZH_TW, "zntw"},
 }};
 
-constexpr int k_largestThumbnail = 768;  // pixels; all of them are in memory at once
+constexpr int k_largestThumbnail = 768;                          // pixels; all of them are in memory at once
+constexpr int64_t k_newAfter = int64_t{180} * 24 * 3600 * 1000;  // ms
 
 }  // namespace
+
+bool Campaign::IsNewSince(int64_t timeActivated) const { return TimeActivated() >= timeActivated + k_newAfter; }
 
 std::string Campaign::ActivationDate() const {
     constexpr int64_t k_endOf9999 = 253402300799;  // s

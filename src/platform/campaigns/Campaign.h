@@ -53,7 +53,9 @@ public:
     const std::string& Name() const { return m_campaignDetails.name; }
     int32_t Version() const { return m_campaignDetails.campaignVersion; }
     int64_t TimeActivated() const { return m_campaignDetails.timeActivated; }  // ms since 1970
-    std::string ActivationDate() const;                                        // for people
+    // Next year's birthday is a new one. A message that was only corrected isn't.
+    bool IsNewSince(int64_t timeActivated) const;
+    std::string ActivationDate() const;  // for people
     bool IsTest() const { return m_campaignDetails.isTestCampaign; }
     bool AllowReadMore() const { return m_campaignDetails.allowReadMore; }
     int32_t MaxTitleLength() const { return m_campaignDetails.maxTitleLength; }

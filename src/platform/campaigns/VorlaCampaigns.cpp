@@ -34,8 +34,8 @@ Value WithoutNulls(const Value& value) {
 // One that is wrong has no id; the others are shown.
 CampaignDetails ReadDetails(const Value& record) {
     CampaignDetails details;
-    const bool isRead = !record.IsNone() &&
-                        Guarded("A campaign can't be read", nullptr, [&] { FromValue(details, WithoutNulls(record)); });
+    const bool isRead = !record.IsNone() && Guarded("The campaign '" + record["id"].AsText() + "'", nullptr,
+                                                    [&] { FromValue(details, WithoutNulls(record)); });
     return isRead ? details : CampaignDetails();
 }
 
@@ -205,13 +205,18 @@ CampaignList VorlaCampaigns::UnseenCampaigns(IntentType intent) const {
 
 bool VorlaCampaigns::HasSeenCampaign(const Campaign& campaign) const {
     return std::ranges::any_of(m_seenCampaigns, [&](const SeenCampaign& seen) {
-        return seen.id == campaign.Id() && seen.version >= campaign.Version();
+        const bool isOfEarlierYear = seen.timeActivated > 0 && campaign.IsNewSince(seen.timeActivated);
+        return seen.id == campaign.Id() && seen.version >= campaign.Version() && !isOfEarlierYear;
     });
 }
 
 void VorlaCampaigns::AddSeenCampaign(const std::string& campaignId, int32_t campaignVersion) {
-    const SeenCampaign seen{campaignId, campaignVersion};
-    if (std::ranges::find(m_seenCampaigns, seen) == m_seenCampaigns.end()) m_seenCampaigns.push_back(seen);
+    SeenCampaign seen{campaignId, campaignVersion};
+    for (const Ref<Campaign>& campaign : m_campaigns) {
+        if (campaign->Id() == campaignId) seen.timeActivated = campaign->TimeActivated();
+    }
+    std::erase(m_seenCampaigns, seen);
+    m_seenCampaigns.push_back(seen);
     SaveSeenCampaignsFile();
 }
 

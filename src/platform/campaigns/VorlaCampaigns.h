@@ -25,8 +25,9 @@ public:
     struct SeenCampaign {
         std::string id;
         int32_t version = 0;
-        FIELDS(id, version)
-        bool operator==(const SeenCampaign&) const = default;
+        int64_t timeActivated = 0;  // ms since 1970; 0: not known. Who was away for a year finds Christmas new again.
+        FIELDS(id, version, timeActivated)
+        bool operator==(const SeenCampaign& other) const { return id == other.id && version == other.version; }
     };
     struct CampaignRequest {
         std::vector<std::string> campaignIds;

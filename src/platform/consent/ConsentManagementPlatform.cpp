@@ -51,7 +51,10 @@ void ConsentManagementPlatform::DisplayConsentDialog() {
     platform.Ask(!m_disableAndroidBackButton, [this, dialog = m_dialog](const ConsentPlatform::Answer& answer) {
         if (m_dialog != dialog) return;  // too late: it was given up
         m_dialog = 0;
-        OnConsentUpdated(answer.consents, answer.wasTouched, true);
+        if (answer.error.empty())
+            OnConsentUpdated(answer.consents, answer.wasTouched, true);
+        else
+            Fail("QN Consent dialog error " + answer.error);
     });
     // Players may read as long as they like, but only what they see.
     m_phone.After(k_consentPatience, [this, &platform, dialog = m_dialog] {

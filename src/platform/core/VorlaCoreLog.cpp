@@ -4,9 +4,9 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/base/Log.h"
+#include "engine/base/StackTrace.h"
 #include "engine/device/HostInfo.h"
 #include "engine/render/Texture.h"
-#include "platform/core/StackTrace.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLog.h"
 

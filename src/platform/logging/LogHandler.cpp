@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "engine/base/Log.h"
-#include "platform/core/StackTrace.h"
+#include "engine/base/StackTrace.h"
 #include "platform/logging/StringHash.h"
 
 // --- The engine's console

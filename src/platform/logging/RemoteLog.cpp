@@ -12,8 +12,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
+#include "engine/base/StackTrace.h"
 #include "platform/core/AppSettings.h"
-#include "platform/core/StackTrace.h"
 #include "platform/logging/StringHash.h"
 
 // --- The connection

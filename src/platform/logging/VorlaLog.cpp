@@ -5,8 +5,8 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
+#include "engine/base/StackTrace.h"
 #include "platform/core/AppSettings.h"
-#include "platform/core/StackTrace.h"
 #include "platform/logging/StringHash.h"
 
 COMPONENT(VorlaLog)

@@ -108,7 +108,8 @@ private:
     };
     struct Talk {
         std::vector<Line> lines;
-        FIELDS(lines)
+        std::vector<std::string> answers;  // what the answer keys say, as text keys
+        FIELDS(lines, answers)
     };
     void ShowPage(const Object& page);
     void ShowSection(const std::string& section);
@@ -123,15 +124,15 @@ private:
     Routine Say(const Reply& reply, std::string parameter);
     void AddLine(Line line);
     void ShowLines();
-    void ShowAnswers(const std::vector<std::string>& keys);
+    void ShowAnswers(std::vector<std::string> keys);
+    void KeepTalk() { GetWorld().Service<Phone>().Save(k_kept, *ToValue(m_talk).Map()); }
 
     std::function<void()> m_onWrite;
     Help m_help;
     Conversation m_conversation;
     std::vector<const Article*> m_listed;
-    Talk m_talk;                         // the desk keeps it for the next time
-    std::vector<std::string> m_offered;  // what the answer keys say, as text keys
-    const Article* m_meant = nullptr;    // by what was written last
+    Talk m_talk;                       // the desk keeps it for the next time
+    const Article* m_meant = nullptr;  // by what was written last
     bool m_wasUnsure = false;
     RoutineId m_saying = 0;
 };
@@ -233,7 +234,7 @@ std::vector<const Article*> PhoneSupport::FindArticles(const std::string& text) 
 void PhoneSupport::ShowConversation() {
     if (const auto tell = std::exchange(m_onWrite, nullptr)) tell();
     ShowPage(*m_chat);
-    ShowAnswers({});
+    ShowAnswers(m_talk.answers);  // also to who comes back from the article that he was sent to
     if (m_talk.lines.empty()) m_saying = StartRoutine(Say("opened", ""));
 }
 
@@ -246,9 +247,11 @@ void PhoneSupport::OnSend() {
 }
 
 void PhoneSupport::OnAnswer(int index) {
-    const std::string key = m_offered.at(static_cast<size_t>(index));
-    if (m_meant && key == m_meant->title) return ShowArticle(*m_meant);
+    const std::string key = m_talk.answers.at(static_cast<size_t>(index));
+    const auto article = std::ranges::find(m_help.articles, key, &Article::title);
+    if (article != m_help.articles.end()) return ShowArticle(*article);
     AddLine({true, Language::Get(key)});
+    ShowAnswers({});
     StopRoutine(m_saying);
     m_saying = StartRoutine(Say(key, TheHost().phoneFolder + "/log/" + k_log + ".log"));
 }
@@ -289,11 +292,10 @@ Routine PhoneSupport::Say(const Reply& reply, std::string parameter) {
 }
 
 void PhoneSupport::AddLine(Line line) {
-    auto& phone = GetWorld().Service<Phone>();
-    phone.Log(k_log, {{line.isMine ? "player" : m_conversation.picture, line.text}});
+    GetWorld().Service<Phone>().Log(k_log, {{line.isMine ? "player" : m_conversation.picture, line.text}});
     m_talk.lines.push_back(std::move(line));
     if (m_talk.lines.size() > m_lines.size()) m_talk.lines.erase(m_talk.lines.begin());  // no more can be seen
-    phone.Save(k_kept, *ToValue(m_talk).Map());
+    KeepTalk();
     ShowLines();
 }
 
@@ -311,12 +313,13 @@ void PhoneSupport::ShowLines() {
     }
 }
 
-void PhoneSupport::ShowAnswers(const std::vector<std::string>& keys) {
-    m_offered = keys;
+void PhoneSupport::ShowAnswers(std::vector<std::string> keys) {
     for (size_t i = 0; i < m_answers.size(); ++i) {
         SetShown(m_answers[i], i < keys.size());
         if (i < keys.size()) Write(*m_answers[i], Language::Get(keys[i]));
     }
+    m_talk.answers = std::move(keys);
+    KeepTalk();
 }
 
 }  // namespace

@@ -36,12 +36,13 @@ const PhoneEvent k_seasonEnds{"Tournament.SeasonEnds"};
 constexpr const char* k_address = "http://phone/";
 constexpr const char* k_callHeader = "X-Call";
 constexpr const char* k_ghostPath = "api/cloudsave/loadbinaryindex/ghosts/";
-constexpr double k_timeout = 8;  // s
+constexpr double k_timeout = 7, k_ghostTimeout = 4;  // s; without his ghost, another one races
 constexpr const char* k_stateKey = "Tournaments";
 constexpr int k_rivals = 14, k_fastStart = 600;  // points that some of them have on the first day
 constexpr int k_rivalsRaces = 8;                 // in a season; who drives more, or better, passes the best of them
-constexpr float k_worstForm = 0.2f, k_bestForm = 1.1f;
-constexpr int k_firstRace = 150;  // points; what theirs bring until the player has shown what is usual
+constexpr float k_worstForm = -0.5f, k_bestForm = 0.8f;
+constexpr float k_catchUp = 0.4f;  // the part of their distance to the player's score that a race makes good
+constexpr int k_firstRace = 600;   // points; the least that counts as usual
 
 struct Refusal : std::runtime_error {
     int status;
@@ -111,9 +112,13 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
                                 RestMPNetworkInterface::Failure onFailure) {
     const Value payload = request.payload ? Value(*request.payload) : Value(ValueMap());
     const HttpBody body = JsonBody(payload);
-    // A race or a prize counts once, also when the player asks again because no answer came.
+    // A race or a prize counts once, and whatever costs money is paid once, also when the player
+    // asks again because no answer came.
     const std::string once = payload["raceToken"].AsText() + payload["claimId"].AsText();
-    const std::string call = once.empty() ? GUID::Generate().ToString() : once;
+    const std::string asked = request.path + body.bytes;
+    const std::string call = !once.empty()                 ? once
+                             : m_unanswered.first == asked ? m_unanswered.second
+                                                           : GUID::Generate().ToString();
     const HttpRequest http{.url = k_address + request.path,
                            .headers = {{"Content-Type", body.contentType}, {k_callHeader, call}},
                            .body = body.bytes,
@@ -125,20 +130,25 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
         while (!call->IsDone()) co_await NextFrame();
         status = call->Status();
         error = call->Error();
+        if (status == 0) break;  // nobody is there
         if (!error.empty()) continue;
         Value answer;
         if (Guarded(request.path, nullptr, [&] { answer = ParseJson(call->Body()); }) && answer.IsMap()) {
+            m_unanswered = {};
             onSuccess(*answer.Map());
             co_return;
         }
         error = "the answer is no JSON object";
     }
+    const bool isRefused = status >= 400 && status < 500;
+    m_unanswered = {};
+    if (request.payload && !isRefused) m_unanswered = {asked, call};  // others only look
     onFailure(status, error);
 }
 
 Routine TournamentService::Fetch(std::string path, std::function<void(const std::string&)> onGhost,
                                  std::function<void()> onFailure) {
-    const auto call = GetWorld().Service<Http>().Send({.url = k_address + path, .timeout = k_timeout});
+    const auto call = GetWorld().Service<Http>().Send({.url = k_address + path, .timeout = k_ghostTimeout});
     while (!call->IsDone()) co_await NextFrame();
     if (call->Error().empty())
         onGhost(call->Body());
@@ -200,20 +210,26 @@ void TournamentService::BeginSeason() {
         rival.score = TheRandom().Int(0, k_fastStart);
         rival.form = k_worstForm + (k_bestForm - k_worstForm) * ++place / count;
     }
-    m_state.rivalsRace = UtcNow();
+    m_state.rivalsRace = UtcNow() + RivalsPause();
 }
 
-// They race all through the season, each time for about as much as the player's races bring:
-// so nobody is out of sight before the last day, and nobody out of reach.
+TimeSpan TournamentService::RivalsPause() const {
+    return TimeSpan::FromSeconds(m_settings.seasonMinutes * 60 / k_rivalsRaces);
+}
+
+// They race all through the season, for about as much as the player's races bring. Whoever trails him drives better,
+// whoever leads takes it easy: so one or two races decide on the last day, too.
 void TournamentService::RaceRivals() {
     if (m_state.season == 0) return;
     const DateTime now = std::min(UtcNow(), m_state.seasonEnd);
     const auto usual = static_cast<float>(std::max(m_state.score / std::max(m_state.races, 1), k_firstRace));
-    const TimeSpan pause = TimeSpan::FromSeconds(m_settings.seasonMinutes * 60 / k_rivalsRaces);
+    const TimeSpan pause = RivalsPause();
     m_state.rivalsRace = std::min(m_state.rivalsRace, UtcNow() + pause);  // the clock may have been set back
     for (; m_state.rivalsRace < now; m_state.rivalsRace = m_state.rivalsRace + pause) {
-        for (Player& rival : m_state.rivals)
-            rival.score += static_cast<int32_t>(usual * rival.form * TheRandom().Float(0.5f, 1.5f));
+        for (Player& rival : m_state.rivals) {
+            const float race = usual * rival.form + k_catchUp * static_cast<float>(m_state.score - rival.score);
+            rival.score += static_cast<int32_t>(std::max(race, 0.0f) * TheRandom().Float(0.5f, 1.5f));
+        }
     }
 }
 

@@ -41,7 +41,7 @@ public:
     struct Player {  // of assets/phone/people/people.json
         std::string id = {}, name = {};
         int32_t score = 0;
-        float form = 0;  // of a rival: what his race brings, as a part of the player's usual one
+        float form = 0;  // of a rival: the better, the further he gets ahead of the player
         FIELDS(id, name, score, form)
     };
     struct Resting {
@@ -79,6 +79,7 @@ private:
     void BeginSeason();
     void EndSeason();
     void LookAtClock();
+    TimeSpan RivalsPause() const;  // between two of their races
     void RaceRivals();
     void WithdrawRace();
     void Save() const;
@@ -92,6 +93,7 @@ private:
     std::vector<Player> m_people;
     std::string m_lastCall;  // by its own id: one that is asked again is answered again, and paid once
     Response m_lastAnswer;
+    std::pair<std::string, std::string> m_unanswered;  // what the game asked last in vain, and the call's id
 
     // What outlives the run
     struct State {

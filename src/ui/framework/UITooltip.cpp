@@ -64,7 +64,10 @@ void UITooltipComponent::OnMove(MoveEvent& event) {
     if (Below()) Below()->OnMove(event);
 }
 void UITooltipComponent::OnSubmit() {
-    if (Below()) EventSystem::Send(Below()->GetObject(), &SubmitHandler::OnSubmit);
+    if (Below())
+        EventSystem::Send(Below()->GetObject(), &SubmitHandler::OnSubmit);
+    else
+        TriggerTooltip();
 }
 
 void UITooltipComponent::BuildMesh(UIMesh& mesh) {

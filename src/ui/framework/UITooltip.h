@@ -6,7 +6,7 @@
 #include "ui/framework/VorlaScrollRect.h"
 #include "ui/framework/VorlaText.h"
 
-// An unseen area that explains what lies under it when it is pressed.
+// An unseen area that explains what lies under it when it is pressed. Keys reach it with a UISelectable beside it.
 class UITooltipComponent : public UIGraphic,
                            public PointerDownHandler,
                            public PointerUpHandler,

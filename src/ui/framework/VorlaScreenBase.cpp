@@ -341,11 +341,5 @@ void PopupTexts::Show(VorlaText* text, const std::string& words, bool isKey) {
         text->SetText(words);
 }
 
-void PopupTexts::SetShown(VorlaText* title, VorlaText* body, bool isShown) {
-    for (VorlaText* text : {title, body}) {
-        if (text) text->GetObject().SetActive(isShown);
-    }
-}
-
 void PopupTexts::PlayOpening() { PlaySound(SoundClipNames::PopupOpening1); }
 void PopupTexts::PlayClosing() { PlaySound(SoundClipNames::PopupClosing1); }

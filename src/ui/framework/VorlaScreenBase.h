@@ -200,7 +200,6 @@ struct PopupTexts {
     };
     static Words WordsOf(const VorlaText* text);
     static void Show(VorlaText* text, const std::string& words, bool isKey);
-    static void SetShown(VorlaText* title, VorlaText* body, bool isShown);
     static void PlayOpening();
     static void PlayClosing();
 };
@@ -229,7 +228,6 @@ public:
     void OnWillTransitionOut() override {
         VorlaScreenBase::OnWillTransitionOut();
         if (this->WasEverOpen()) PopupTexts::PlayClosing();  // not when it is made ahead of time
-        PopupTexts::SetShown(m_titleText.Get(), m_bodyText.Get(), false);
     }
 
     Ref<VorlaText> m_titleText, m_bodyText;

@@ -32,6 +32,7 @@ TEST_F(LogTest, TellsListenersWhatItIsAbout) {
     EXPECT_EQ(lines[1].kind, LogKind::Exception);
     EXPECT_EQ(lines[1].text, "OnStep: lost");
     EXPECT_FALSE(lines[1].stack.empty());
+    EXPECT_EQ(lines[1].stack.find("[0x"), std::string::npos) << "an address means nothing after the next start";
 }
 
 TEST_F(LogTest, ListenersMayLogAndLeaveWhileTheyHear) {

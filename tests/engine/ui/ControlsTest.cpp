@@ -42,6 +42,14 @@ TEST_F(Controls, ADisabledButtonHearsItsClickAndDoesNothing) {
     EXPECT_TRUE(button.m_onClick.IsEmpty());
 }
 
+TEST_F(Controls, WhatAClickHasChosenIsSeenWithTheFirstArrow) {
+    Show("<use part='lime' name='go' at='300 90'/>");
+    player.Press("go");
+    EXPECT_FALSE(player.IsSeen("go/focus"));
+    player.Strike(Key::Right);  // where nothing lies
+    EXPECT_TRUE(player.IsSeen("go/focus"));
+}
+
 TEST_F(Controls, OneToggleOfAGroupIsOnAndCodeIsHeardToo) {
     Show(
         "<group name='tabs' class='UIToggleGroup'/><use part='toggle' name='a' at='c -200 0' isOn='true' "

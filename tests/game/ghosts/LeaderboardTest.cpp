@@ -3,6 +3,8 @@
 #include "engine/base/Bytes.h"
 #include "engine/scene/World.h"
 #include "game/ghosts/Leaderboard.h"
+#include "game/ghosts/RaceData.h"
+#include "game/ghosts/ReplayManager.h"
 #include "game/shell/Game.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -147,6 +149,28 @@ TEST_F(Ranks, FriendsComeAndGoWithTheServersList) {
     EXPECT_FLOAT_EQ(m_ranks.GetEntry(0).m_timeInSeconds, 40.5f);
     EXPECT_FALSE(m_ranks.GetEntry(3).m_isFinished);
     EXPECT_EQ(m_ranks.NumFriends(), 2);
+}
+
+TEST_F(Ranks, AFriendsGhostHasItsNameAtTheNextStart) {
+    RaceData run;
+    run.m_samples.resize(5);
+    for (int i = 1; i <= 3; ++i) run.AddSample({i * 10, i * 20, 0, 0, 0});
+    m_game.Add<ReplayManager>().m_ghostSource = [&](const std::string&, const auto& onGhost, const auto&) {
+        onGhost(run.Write());
+    };
+    m_ranks.AddEntry(Row("You", 50, 900));
+    ValueMap faster;
+    faster["socialDisplayName"] = "Ada";
+    faster["socialId"] = "77";
+    faster["time"] = 4050;
+    m_ranks.ParseServerResponse({faster});
+
+    ReplayManager& atNextStart = Object::Create("Game").Add<ReplayManager>();
+    atNextStart.LoadReplays(m_stage.m_id);
+    const auto ghost = atNextStart.GetSocialReplay(m_stage.m_id);
+    ASSERT_TRUE(ghost);
+    EXPECT_EQ(ghost->m_displayName, "Ada");
+    EXPECT_EQ(ghost->m_avatarInfo, "FB:77");
 }
 
 }  // namespace

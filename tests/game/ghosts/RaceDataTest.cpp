@@ -132,6 +132,13 @@ TEST(RaceData, WhoWasWhereNoStageIsIsNoGhost) {
     EXPECT_FALSE(RaceData::Read(far, true));
 }
 
+TEST(RaceData, WhoDrivesNoTruckIsNoGhost) {
+    std::string race = Recording(4).Write();
+    constexpr size_t k_truck = 2 * 4;
+    race[k_truck + 2] = 1;
+    EXPECT_FALSE(RaceData::Read(race, true)) << "or nobody drives beside the player";
+}
+
 TEST(RaceData, DamagedBytesNeverDoHarm) {
     RaceData race = Recording(20);
     race.m_restartEvents[race.m_numRestarts++] = {0.3f, {50, 10}};

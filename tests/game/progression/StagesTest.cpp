@@ -129,7 +129,8 @@ TEST_F(Stages, DevelopersOpenThemAll) {
     gui.OnDraw(*m_library, [this] { m_library->RenderDebug(); });
     gui.Press("Unlock all");
     m_world.Frame(0.02);
-    EXPECT_EQ(m_library->GetLastUnlockedStage(), m_library->Stages().back().Get());
+    EXPECT_TRUE(m_library->Stages().back()->IsUnlocked());
+    EXPECT_EQ(m_library->GetLastUnlockedStage(), m_library->AvailableStages().back()) << "not one of another release";
     EXPECT_EQ(m_library->GetPendingStageUnlock(), nullptr);
 }
 

@@ -5,8 +5,10 @@
 #include "engine/base/Json.h"
 #include "engine/device/Device.h"
 #include "game/progression/adverts/AdsManager.h"
+#include "game/progression/highway/HighwayManager.h"
 #include "game/progression/purchases/IAPManager.h"
 #include "game/shell/PhoneRun.h"
+#include "game/shell/Player.h"
 #include "phone/CloudStore.h"
 #include "phone/Phone.h"
 #include "platform/notifications/VorlaNotifications.h"
@@ -174,6 +176,39 @@ TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
         Run a(*this, "a");  // where it was bought
         EXPECT_FALSE(VorlaSaveManager::IsInConflict());
         EXPECT_EQ(a.Gems(), gems + (takesCloud ? 10 : 1000) + 2000);
+    }
+}
+
+TEST_F(TwoPhones, AParentsAnswerHoldsWhicheverSaveIsKept) {
+    for (const bool takesCloud : {true, false}) {
+        std::filesystem::remove_all(folder);
+        for (const char* name : {"a", "b"}) WriteFile(folder + "/" + name + "/engine.json", R"({"PlayerAgeGroup": 1})");
+        {
+            Run a(*this, "a");
+            a.Play(100);
+        }
+        { Run b(*this, "b"); }
+        const auto play = [&](const char* name, int metres, const auto& hear) {
+            Run run(*this, name, false);
+            run.Play(metres);
+            hear();
+        };
+        const auto hearYes = [] {
+            Player::SetKwsUserId("7");
+            Game::HighwayManager()->SetHasParentalPermission(true);
+            Game::Get()->AcceptTermsOfService(false, false, "");
+        };
+        play("a", 10, takesCloud ? std::function<void()>([] {}) : hearYes);
+        play("b", 20, takesCloud ? hearYes : std::function<void()>([] {}));
+        { Run a(*this, "a"); }  // reaches the cloud before the other
+        Run b(*this, "b");
+        ASSERT_TRUE(VorlaSaveManager::IsInConflict());
+        VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
+        b.Wait(2);
+        EXPECT_EQ(b.Metres(), takesCloud ? 110 : 120);
+        EXPECT_EQ(Player::KwsUserId(), "7");
+        EXPECT_TRUE(VorlaPlayerPrefs::GetBool("HasParentalPermission"));
+        EXPECT_FALSE(Game::Get()->ShouldShowTermsOfServicePopup());
     }
 }
 

@@ -141,14 +141,17 @@ TEST_F(CampaignsTest, WhatWasSeenStaysSeenAfterLostRequestsAndRestarts) {
         EXPECT_THAT(run.Ids(), IsEmpty());
         run.campaigns.AddSeenCampaign("b", 1);
     }
-    EXPECT_EQ(m_phone.Read("SeenCampaigns"), R"([{"id":"a","version":1},{"id":"b","version":1}])");
+    EXPECT_EQ(m_phone.Read("SeenCampaigns"),
+              R"([{"id":"a","version":1,"timeActivated":1},{"id":"b","version":1,"timeActivated":0}])");
     Serve({Message("a", 2)});
     Run run;
     ASSERT_TRUE(run.NextRound());
     EXPECT_FALSE(run.campaigns.HasSeenCampaign(*run.campaigns.AllCampaigns().front())) << "it has changed";
     run.campaigns.AddSeenCampaign("a", 3);
     EXPECT_TRUE(run.campaigns.HasSeenCampaign(*run.campaigns.AllCampaigns().front()));
-    EXPECT_EQ(m_phone.Read("SeenCampaigns"), R"([{"id":"a","version":1},{"id":"a","version":3}])") << "b is over";
+    EXPECT_EQ(m_phone.Read("SeenCampaigns"),
+              R"([{"id":"a","version":1,"timeActivated":1},{"id":"a","version":3,"timeActivated":1}])")
+        << "b is over";
 }
 
 TEST_F(CampaignsTest, WhatComesBackNextYearIsNewAgain) {
@@ -162,6 +165,10 @@ TEST_F(CampaignsTest, WhatComesBackNextYearIsNewAgain) {
         if (isThere) run.campaigns.AddSeenCampaign("xmas", 1);
         run.campaigns.AddSeenCampaign("a", 1);
     }
+    Serve({Message("a"), Message("xmas", 1, {{"timeActivated", int64_t{365} * 24 * 3600 * 1000}})});
+    Run run;
+    ASSERT_TRUE(run.NextRound());
+    EXPECT_EQ(run.campaigns.UnseenCampaigns(IntentType::InboxMessage).size(), 1u) << "for who was away all year, too";
 }
 
 TEST_F(CampaignsTest, OneWrongRecordSpoilsOnlyItself) {
@@ -178,7 +185,7 @@ TEST_F(CampaignsTest, ADamagedListOfSeenOnesOnlyMakesThemNew) {
         m_phone.Write("SeenCampaigns", list);
         Run run;
         run.campaigns.AddSeenCampaign("b", 1);
-        EXPECT_EQ(m_phone.Read("SeenCampaigns"), R"([{"id":"b","version":1}])") << list;
+        EXPECT_EQ(m_phone.Read("SeenCampaigns"), R"([{"id":"b","version":1,"timeActivated":0}])") << list;
     }
 }
 

@@ -64,17 +64,17 @@ TEST_P(Consent, SetsTheSwitches) {
         << "one no is enough to hide the phone's id";
 }
 
-INSTANTIATE_TEST_SUITE_P(Of, Consent,
-                         testing::Values(ConsentCase{"AChild", 0, "succeed", true, true, true, true, false},
-                                         ConsentCase{"AnAgeNobodyHas", 7, "succeed", true, true, true, true, false},
-                                         ConsentCase{"AYoungTeenager", 1, "succeed", false, false, true, true, false},
-                                         ConsentCase{"AnOlderTeenager", 2, "succeed", false, false, false, false, true},
-                                         ConsentCase{"AGrownUpWhoRefusesOne", 3, R"(succeed {"HyprMX": false})", false,
-                                                     false, false, true, true},
-                                         ConsentCase{"AGrownUpWhoRefusesAll", 3, "succeed none", false, false, true,
-                                                     true, true},
-                                         ConsentCase{"AGrownUpWhomNobodyCouldAsk", 3, "succeed", true, true, true, true,
-                                                     false, "fail offline"}),
-                         [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Of, Consent,
+    testing::Values(
+        ConsentCase{"AChild", 0, "succeed", true, true, true, true, false},
+        ConsentCase{"AnAgeNobodyHas", 7, "succeed", true, true, true, true, false},
+        ConsentCase{"AYoungTeenager", 1, "succeed", false, false, true, true, false},
+        ConsentCase{"AnOlderTeenager", 2, "succeed", false, false, false, false, true},
+        ConsentCase{"AGrownUpWhoRefusesOne", 3, R"(succeed {"HyprMX": false})", false, false, false, true, true},
+        ConsentCase{"AGrownUpWhoRefusesAll", 3, "succeed none", false, false, true, true, true},
+        ConsentCase{"AGrownUpWhomNobodyCouldAsk", 3, "succeed", true, true, true, true, false, "fail offline"},
+        ConsentCase{"AGrownUpWhoseQuestionFailed", 3, "fail", true, true, true, true, false}),
+    [](const auto& row) { return row.param.name; });
 
 }  // namespace

@@ -108,6 +108,38 @@ TEST_F(NotificationsTest, WhatFallsDueWhileNobodyPlaysHasComeAndComesNotAgain) {
     EXPECT_THAT(run.received, IsEmpty());
 }
 
+// That clock in a place where summer time begins or ends an hour from now.
+class AnHourBeforeTheChange final : public Clock {
+public:
+    AnHourBeforeTheChange(const TestClock& clock, bool isSummerNext) : m_clock(clock), m_isSummerNext(isSummerNext) {
+        SetClock(this);
+    }
+    ~AnHourBeforeTheChange() override { SetClock(&m_clock); }
+    DateTime UtcNow() const override { return m_clock.UtcNow(); }
+    TimeSpan ZoneOffset(DateTime utc) const override {
+        return TimeSpan::FromHours(m_isSummerNext == (utc >= m_change) ? 2 : 1);
+    }
+    double RealSeconds() const override { return m_clock.RealSeconds(); }
+
+private:
+    const TestClock& m_clock;
+    bool m_isSummerNext;
+    DateTime m_change = m_clock.UtcNow() + TimeSpan::FromHours(1);
+};
+
+TEST_F(NotificationsTest, SummerTimeMovesNoReminder) {
+    for (const bool isSummerNext : {true, false}) {
+        const AnHourBeforeTheChange clock(m_clock, isSummerNext);
+        Run run(m_clock);
+        run.Remind("Gift", 8 * 3600, "gift");
+        m_clock.Advance(8 * 3600 - 2);
+        run.Wait(1);
+        EXPECT_EQ(run.StatusOf("Gift"), NotificationStatus::Scheduled) << "the gift is still locked";
+        run.Wait(2);
+        EXPECT_THAT(run.received, ElementsAre("gift"));
+    }
+}
+
 TEST_F(NotificationsTest, OnlyPhonesThatAskCanBeRefusedAndTheyAskOnce) {
     struct Case {
         const char *system, *answer;

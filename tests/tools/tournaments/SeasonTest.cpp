@@ -303,6 +303,20 @@ TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
     EXPECT_GT(std::abs(Manager().m_opponentTime - time), 0.02f);
     Pass(1);
 
+    // An advert pays for another try, also when that doesn't start at first. He is thanked before he drives.
+    Crash();
+    fail(2);
+    Press(ScreenNames::ResultsPvP2, "adRetryButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup)) << "the race hasn't started";
+    Press(ScreenNames::ResultsPvP2, "adRetryButton");
+    ASSERT_TRUE(Waits(10, [&] { return IsOpen(PopupNames::ConfirmPopup); }));
+    Pass(1);
+    EXPECT_TRUE(IsOn(ScreenNames::ResultsPvP2));
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::HUDPvP); }));
+    Pass(1);
+
     // The result doesn't arrive at first.
     Crash();
     Pass(4);

@@ -294,6 +294,14 @@ TEST_F(ControlsTest, ATooltipOpensWhereThereIsRoomAndGoesAgain) {
     EXPECT_FALSE(manager->IsOverlayOpen(OverlayNames::TooltipOverlay));
 }
 
+TEST_F(ControlsTest, ATooltipAlsoAnswersKeys) {
+    Open(R"xml(<group at="c 0 0 50 50" class="UITooltipComponent UISelectable" tooltipOverlay="TooltipOverlay"/>)xml");
+    player.Strike(Key::Up);
+    player.Strike(Key::Return);
+    player.Wait(0.2);
+    EXPECT_TRUE(manager->IsOverlayOpen(OverlayNames::TooltipOverlay));
+}
+
 // --- Helpers
 
 TEST_F(ControlsTest, CropsToTheShapeOfTheElement) {

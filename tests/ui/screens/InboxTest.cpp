@@ -134,6 +134,19 @@ TEST_F(Inbox, TheFirstUnreadMessageIsShown) {
     Leave();
 }
 
+TEST_F(Inbox, OpensWhenTheNetworkComesToAPlayerWhoWaitsAtHome) {
+    const auto connect = [&](const char* outcome) {
+        world.Service<Phone>().SetNext("Network.Connect", outcome);
+        player.Wait(1.5);
+    };
+    connect("fail");
+    player.Press("campaignbutton");
+    player.Wait(0.5);
+    EXPECT_FALSE(player.IsSeen("UICampaignOverlay/frame"));
+    connect("succeed");
+    OpenInbox();
+}
+
 TEST_F(Inbox, APressedReminderOpensWhatItSpeaksOf) {
     const auto arrives = [&](const char* event, const char* message) {
         for (const char* toast : {"Push.Show", "Notifications.Show"}) world.Service<Phone>().SetNext(toast, "ask");
@@ -147,12 +160,17 @@ TEST_F(Inbox, APressedReminderOpensWhatItSpeaksOf) {
     ASSERT_TRUE(Waits(2, [&] { return isAllowed; }));
     arrives("Push.Arrive", "succeed support");
     EXPECT_TRUE(player.IsSeen("PhoneSupport/sheet/chat"));
+    EXPECT_THAT(player.Texts(), Contains(HasSubstr("The spanner was under the seat")));
     player.Press("PhoneSupport/sheet/doneButton");
     player.Wait(0.5);
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::Options);
     player.Wait(0.5);
     arrives("Notifications.Arrive", R"(succeed {"title": "Your gift", "body": "", "data": {"opens": "Gift"}})");
     EXPECT_TRUE(IsOpen(PopupNames::GiftPopup));
+    player.Strike(Key::Escape);
+    for (const auto& stage : Game::SetLibrary()->Stages()) stage->DebugSetCompleted(stage->m_id <= 2);
+    arrives("Notifications.Arrive", R"(succeed {"title": "Card Road", "body": "", "data": {"opens": "CardRoad"}})");
+    EXPECT_TRUE(IsOn(ScreenNames::HighwayScreen));
 }
 
 TEST_F(Inbox, RemindersOnceRefusedComeBackWithTheirSwitch) {
@@ -232,6 +250,7 @@ TEST_F(Inbox, TheDeskFindsArticlesAndAnswersWhatIsWritten) {
     VorlaSupport::ShowConversation();
     player.Wait(2);
     EXPECT_THAT(player.Texts(), Contains("Who gets a crown?")) << "the desk remembers";
+    EXPECT_TRUE(player.IsSeen("PhoneSupport/sheet/chat/group/answers")) << "and still wants to know whether it helped";
     Look("SupportTalkAgain");
 }
 

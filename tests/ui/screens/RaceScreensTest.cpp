@@ -14,6 +14,7 @@
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/GestureController.h"
 #include "ui/screens/PlayedRace.h"
@@ -233,8 +234,17 @@ TEST_F(RaceScreens, NothingHidesAWreck) {
 }
 
 TEST_F(RaceScreens, WhoCrashedIsToldOfTheAirAndWhoRanDryIsNot) {
-    DieBehindCheckpoint();
+    GoTo("Tropical02");
+    Drive(1);
+    PassCheckpoint();
+    const int thumb = player.Hold("RaceScreen/gas");
+    player.Frames(2);
+    Truck().ForceAntennaBreak(0);
+    Waits(1, [&] { return Truck().IsDead(); });
+    player.Release(thumb);  // the window may take a moment to load
+    player.Wait(2);
     EXPECT_TRUE(player.IsSeen("pedalHint"));
+    EXPECT_EQ(player.TextOf("pedalHint"), VorlaCore::Localise("POPUP_TILT_REMINDER_BODY"));
     Stage().Reset(true);
     Game::ScreenManager()->FindScreen(PopupNames::Respawn_Popup_C)->Close();
     player.Wait(0.5);
@@ -242,6 +252,27 @@ TEST_F(RaceScreens, WhoCrashedIsToldOfTheAirAndWhoRanDryIsNot) {
     player.Wait(2);
     ASSERT_TRUE(player.IsSeen("purchaseRespawnButton"));
     EXPECT_FALSE(player.IsSeen("pedalHint"));
+}
+
+// Its window waits until one has seen the crash, and angry thumbs don't.
+TEST_F(RaceScreens, NobodyPaysForARespawnBeforeHeSeesItsKeys) {
+    GoTo("Tropical02");
+    Game::Currency()->SetBalance(Currency::k_premium, 1000);
+    Drive(1);
+    PassCheckpoint();
+    Truck().ForceAntennaBreak(0);
+    ASSERT_TRUE(Waits(1, [&] { return Game::ScreenManager()->FindScreen(PopupNames::Respawn_Popup_C); }));
+    const char* keys[] = {"purchaseRespawnButton", "adRespawnButton", "Respawn_Popup_C/frame/closeButton"};
+    for (int i = 0; !player.IsSeen(keys[0]); ++i) {
+        player.Press(keys[i % 3]);
+        player.Strike(Key::Return);
+    }
+    player.Wait(0.5);
+    EXPECT_EQ(Gems(), 1000);
+    EXPECT_TRUE(Truck().IsDead());
+    player.Press("purchaseRespawnButton");
+    player.Wait(0.5);
+    EXPECT_FALSE(Truck().IsDead());
 }
 
 TEST(Respawn, LeadsNoChildToTheStore) {
@@ -310,6 +341,32 @@ TEST_F(RaceScreens, AThumbThatIsThereBeforeTheScreenDrives) {
     EXPECT_FALSE(Truck().RightInput());
 }
 
+// The advice waits for the next crash.
+TEST_F(RaceScreens, QuickHandsMeetNoAdviceOnTheStartLine) {
+    SaveManager::Current()->m_onboardingStep = OnBoardingStep::Complete;
+    SaveManager::Current()->m_seenMascotWarning = true;
+    GoTo("Canyon10");
+    const auto crash = [&] {
+        Drive(1);
+        Truck().ForceAntennaBreak(0);
+        Waits(6, [&] { return IsOn(ScreenNames::ResultsSP2); });
+        EXPECT_TRUE(Stage().StageInfo()->ShouldShowVehicleSignpost());
+        player.Wait(0.3);
+        player.Press("ResultsSP2/continueButton");
+        player.Wait(0.25);
+    };
+    crash();
+    player.Press("go/raceButton");
+    player.Wait(2);
+    ASSERT_TRUE(IsOn(ScreenNames::MainScreen));
+    EXPECT_FALSE(IsOpen(PopupNames::VehicleSignPostPopup));
+    player.Press("QuickStart/gasPedalButton");
+    player.Wait(1);
+    crash();
+    player.Wait(1);
+    EXPECT_TRUE(IsOpen(PopupNames::VehicleSignPostPopup));
+}
+
 // --- What is told on the way
 
 TEST_F(RaceScreens, AStuntOfTheLastRunIsForgottenInTheNext) {
@@ -320,6 +377,15 @@ TEST_F(RaceScreens, AStuntOfTheLastRunIsForgottenInTheNext) {
     Stage().Reset(false);
     player.Frames(1);
     EXPECT_FALSE(player.IsSeen("stuntText"));
+}
+
+TEST_F(RaceScreens, TheStartLineSpeaksOfWhatThePlayerUses) {
+    EXPECT_TRUE(player.IsSeen("forFingers"));
+    EXPECT_FALSE(player.IsSeen("forKeys"));
+    player.Strike(Key::Down);
+    player.Frames(2);
+    EXPECT_TRUE(player.IsSeen("forKeys"));
+    EXPECT_FALSE(player.IsSeen("forFingers"));
 }
 
 // Who never crashed learns it before the first leap that asks for it, whatever his thumb holds.

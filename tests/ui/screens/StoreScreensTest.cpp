@@ -172,6 +172,22 @@ TEST_F(StoreScreens, OffersSayWhatIsInThemAndHowLongTheyLast) {
     std::erase_if(errors, [](const std::string& error) { return error.find("analytics event") != error.npos; });
 }
 
+// As after a start without a network.
+TEST_F(StoreScreens, AnOfferThatComesBetweenTwoVisitsBeginsWithTheSecond) {
+    const PlayerOffers::Offer starter = Offers().StarterOffer();
+    const auto type = std::exchange(starter->m_type, PlayerOffers::OfferData::Type::None);
+    OpenStore();
+    player.Strike(Key::Escape);
+    player.Wait(1);
+    ASSERT_FALSE(Offers().HasTriggeredStarterOffer());
+    starter->m_type = type;
+    player.Wait(1.2);
+    OpenStore();
+    player.Press("offersTab");
+    player.Wait(0.5);
+    EXPECT_THAT(Says("offer.starter.gems", "offerEnds"), HasSubstr("6d 23h"));
+}
+
 TEST_F(StoreScreens, ANewOfferComesUpByItselfOnceAndEndsInFrontOfThePlayer) {
     AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
     Offers().TriggerAnyNewOffers();
@@ -210,6 +226,14 @@ TEST_F(StoreScreens, NoOfferComesBetweenTheRaceKeyAndTheStartLine) {
     player.Wait(2);
     player.Strike(Key::Escape);  // who only comes home sees it
     EXPECT_TRUE(Waits(4, [&] { return IsOpen(PopupNames::SpecialOffer_Popup); }));
+}
+
+TEST_F(StoreScreens, NoOfferComesUpOnTheWayToAScreenThatStillLoads) {
+    AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
+    Game::ScreenManager()->CurrentScreen()->Close();
+    Offers().TriggerAnyNewOffers();
+    player.Wait(2);
+    EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
 }
 
 TEST_F(StoreScreens, APassShowsItsDaysAndPaysThem) {

@@ -10,6 +10,7 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "phone/PurchaseFramework.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/VorlaCore.h"
@@ -63,6 +64,8 @@ void IAPManager::OnPlatformInitialized() {
     });
     store.PurchaseRefused.Add(this, [](const std::string& id, bool, const std::string& answer, int) {
         EventRouter::Global().RouteEvent(GameEventCode::Products_StorePurchaseRefused, ValueList{id, answer});
+        // The phone says itself why it refuses, but not that it is silent.
+        if (answer == EnumName(PurchaseFailure::Unknown)) TellThatStoreIsUnavailable();
     });
     store.RestoreFailed.Add(this, [this] {
         if (std::exchange(m_isRestoreAsked, false)) ShowLoadingOverlay(false);

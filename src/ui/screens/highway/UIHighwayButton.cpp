@@ -71,9 +71,11 @@ bool UIHighwayButton::CheckConnection() {
 void UIHighwayButton::OnClicked() {
     CloseIntroduction();
     HighwayManager& highway = *Game::HighwayManager();
-    if (!highway.HasRunToPlay()) return;
+    const bool needsAnswer = highway.IsUnderAge() && !highway.HasParentalPermission();
+    // Who may not play yet begins no run, which would count as progress.
+    const bool mayPlay = !needsAnswer || highway.MayPlayWithoutPermission();
+    if (mayPlay && !highway.HasRunToPlay()) return;
     if (!highway.IsUnderAge()) return highway.GoToHighway();
-    const bool needsAnswer = !highway.HasParentalPermission();
     if (needsAnswer && !CheckConnection()) return;
     UILoadingOverlay::Show();
     VorlaBackend_KWS::CheckKwsPermissions(false);

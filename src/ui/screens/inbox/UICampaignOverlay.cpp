@@ -21,7 +21,7 @@ class PaidPresents {
 public:
     bool Has(const Campaign& campaign) const {
         const Value* paid = m_paid.Find(campaign.Id());
-        return paid && campaign.TimeActivated() < paid->AsInt64() + k_newAfter;
+        return paid && !campaign.IsNewSince(paid->AsInt64());
     }
     void Add(const Campaign& campaign) {
         m_paid[campaign.Id()] = campaign.TimeActivated();
@@ -30,8 +30,6 @@ public:
 
 private:
     static constexpr const char* k_key = "PaidCampaigns";
-    // ms. A corrected message pays nothing again, the birthday of the next year does.
-    static constexpr int64_t k_newAfter = int64_t{180} * 24 * 3600 * 1000;
 
     static ValueMap Read() {
         try {

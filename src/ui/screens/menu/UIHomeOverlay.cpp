@@ -100,7 +100,7 @@ void UIHomeOverlay::OnWillTransitionOut() {
 Routine UIHomeOverlay::LookEverySecond() {
     while (true) {
         if (QuestManager* quests = Game::QuestManager()) quests->RefreshIfDue();
-        ShowQuests();
+        ShowButtons();  // a network comes and goes, which nobody tells
         ShowRewards();
         PresentOffer();
         co_await RealSeconds(1);
@@ -135,9 +135,10 @@ void UIHomeOverlay::PresentOffer() {
     const VorlaScreenManager* screens = Game::ScreenManager();
     if (!offers || !screens || !offers->HasAnyAvailableOffers() || offers->HasShownOfferThisSession()) return;
     const auto* home = dynamic_cast<const UIMainMenu*>(screens->CurrentScreen());
+    if (!home || !home->IsOpen() || home->IsStartLine()) return;  // he may be on his way to a screen that still loads
     const bool isBusy = screens->IsAnyPopupOpen() || screens->IsOverlayOpen(OverlayNames::FTUE_HTW) ||
                         screens->IsOverlayOpen(OverlayNames::PVPTutorialPopup);
-    if (!home || home->IsStartLine() || isBusy || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
+    if (isBusy || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
     VorlaScreenManager::OpenPopup(PopupNames::SpecialOffer_Popup);
     offers->SetHasShownOfferThisSession(true);
 }

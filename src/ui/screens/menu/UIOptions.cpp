@@ -16,6 +16,7 @@
 #include "ui/framework/PopupData.h"
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
+#include "ui/screens/dialogs/UILoadingOverlay.h"
 
 COMPONENT(UIOptions)
 COMPONENT(UIPrivacySettings)
@@ -148,8 +149,10 @@ void UIPrivacySettings::OnAppTrackingClicked() {
 }
 
 void UIPrivacySettings::OnCMPClicked() {
+    UILoadingOverlay::Show();  // the question may come late
     ConsentManager::Get()->DisplayCMPDialog(
         [](bool hasChanged) {
+            UILoadingOverlay::Hide();
             if (ConsentManager::Get()->UsercentricsFailedToInitialise)
                 ShowMessage({LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED});
             else if (hasChanged)

@@ -16,6 +16,7 @@
 COMPONENT(UIOutOfFuel)
 COMPONENT(UIQuickStartOverlay)
 COMPONENT(UILoadingOverlay)
+COMPONENT(UIGasHint)
 
 namespace {
 
@@ -84,6 +85,13 @@ void UIQuickStartOverlay::RapidAction(RapidActionType action, const std::string&
     if (isArrow && m_wasChoosing && IsChoosing()) return;
     GoToScreen(ScreenNames::RaceScreen, source);
     if (VorlaCore::IsInternetAvailable() && !Game::IAPManager()->IsPayingCustomer()) VorlaAds::ShowBanner("");
+}
+
+void UIGasHint::OnFrame() {
+    const EventSystem* events = EventSystem::Current();
+    const bool hasKeys = events && events->IsLedByKeys();
+    GetObject().FindChild("forKeys")->SetActive(hasKeys);
+    GetObject().FindChild("forFingers")->SetActive(!hasKeys);
 }
 
 void UILoadingOverlay::Show() {

@@ -27,3 +27,11 @@ private:
     Routine ShowPedals();
     bool m_wasChoosing = false;  // in the last frame; the first arrow chooses something, too
 };
+
+// Shows "forKeys" below it to who used keys or a gamepad last, and "forFingers" to all others.
+class UIGasHint : public UIComponent {
+public:
+    FIELDS_AFTER(UIComponent)
+    void OnEnable() override { OnFrame(); }
+    void OnFrame() override;
+};

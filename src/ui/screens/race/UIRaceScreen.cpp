@@ -50,9 +50,10 @@ OnBoardingStep Onboarding() {
 }
 void SetOnboarding(OnBoardingStep step) { SaveManager::Current()->m_onboardingStep = step; }
 
-// What the pedals do in the air: in the first races, again after a crash, and where a leap first asks for it.
+// What the pedals do in the air: in the first race, again after a crash, and where a leap first asks for it.
+// Before the second and third race a window tells of one pedal, which is enough at once.
 bool WantsPedalHint(OnBoardingStep step) {
-    if (step <= OnBoardingStep::Pedals2 || step == OnBoardingStep::Pedals3) return true;
+    if (step <= OnBoardingStep::Upgrade || step == OnBoardingStep::Pedals3) return true;
     const StageInfo* stage = Game::Level() ? Game::Level()->StageInfo() : nullptr;
     return stage && stage->m_wantsPedalHint && stage->Runs() == 0;
 }

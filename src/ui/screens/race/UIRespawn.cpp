@@ -4,6 +4,7 @@
 
 #include "engine/render/Sprite.h"
 #include "engine/scene/World.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/shell/Game.h"
@@ -42,7 +43,7 @@ void UIRespawn::ShowDeath() {
     };
     m_pedalHint->GetObject().SetActive(truck->CauseOfDeath() != CauseOfDeath::NoFuel);
     // Who had let go came down on his nose, and needs to know the other half.
-    m_pedalHint->SetText(VorlaCore::Localise(truck->RightInput() ? "POPUP_TILT_REMINDER_BODY" : "FTUE_TILTTIP"));
+    m_pedalHint->SetText(VorlaCore::Localise(truck->HasDiedOnGas() ? "POPUP_TILT_REMINDER_BODY" : "FTUE_TILTTIP"));
     switch (truck->CauseOfDeath()) {
         case CauseOfDeath::Mascot:
         case CauseOfDeath::Exploded: show("RESULT_EXPLOSION", m_explosionSprite); break;
@@ -54,6 +55,7 @@ void UIRespawn::ShowDeath() {
 
 void UIRespawn::OnWillTransitionIn() {
     VorlaScreenBase::OnWillTransitionIn();
+    CanvasGroup()->SetBlocksRays(false);  // nobody pays with a key that he doesn't see yet
     if (VorlaAds* ads = VorlaAds::Existing()) {
         m_onPaid = ads->IncentivePerformed.Add(this, [this](const std::string& reward, int) {
             if (AdsManager::StringToZoneType(reward) == AdsManager::ZoneType::Checkpoint) Respawn();
@@ -67,6 +69,8 @@ void UIRespawn::OnWillTransitionIn() {
     m_adRespawnButton->GetObject().SetActive(adverts && adverts->IsRewardedAdReadyToPlay());
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
 }
+
+void UIRespawn::OnSeen() { CanvasGroup()->SetBlocksRays(true); }
 
 void UIRespawn::OnWillTransitionOut() {
     VorlaScreenBase::OnWillTransitionOut();

@@ -17,6 +17,7 @@ public:
     void OnBackButton() override;
     void Close() override;
 
+    void OnSeen();  // called by the animation
     void OnBuyRespawnClicked();
     void OnWatchAdClicked();
 
@@ -26,7 +27,7 @@ public:
     std::shared_ptr<Sprite> m_explosionSprite, m_fallingSprite, m_outOfFuelSprite;
     FIELDS_AFTER(VorlaScreenBase, m_purchaseRespawnButton, m_adRespawnButton, m_respawnCostText, m_deathText,
                  m_pedalHint, m_deathIcon, m_explosionSprite, m_fallingSprite, m_outOfFuelSprite)
-    METHODS(OnBuyRespawnClicked, OnWatchAdClicked)
+    METHODS(OnSeen, OnBuyRespawnClicked, OnWatchAdClicked)
 
 private:
     void CheckRespawnState();

@@ -206,7 +206,9 @@ void UIResultsSP::OnHasTransitionedOut() {
     StageInfo* stage = m_raced.Get();  // the next one may be loading by now
     if (!stage) return;
     if (stage->Leaderboard()) stage->Leaderboard()->IssueAllRewards();
-    if (!stage->ShouldShowVehicleSignpost()) return;
+    const VorlaScreenBase* next = Game::ScreenManager()->CurrentScreen();
+    const bool isInMenu = next && next->DisableGameRendering();  // quick hands are on the start line by now
+    if (!isInMenu || !stage->ShouldShowVehicleSignpost()) return;
     OpenPopupWithPayload(PopupNames::VehicleSignPostPopup, Value(stage->RecommendedTruck()));
     stage->ResetFailureCount();
 }

@@ -29,3 +29,8 @@ void UILevelBanner::SetLevelText(const std::string& levelNumber) {
     if (m_levelText) m_levelText->GetObject().SetActive(!levelNumber.empty());
     if (m_levelNumberText) m_levelNumberText->SetText(levelNumber);
 }
+
+void UILevelBanner::SetPlace(const std::string& name) {
+    m_placeText->SetIsLocalised(false);
+    m_placeText->SetText(name);
+}

@@ -23,7 +23,8 @@ public:
 class UILevelBanner : public UIComponent {
 public:
     void SetLevelText(const std::string& levelNumber);  // empty: no number
+    void SetPlace(const std::string& name);             // more exactly than its template does
 
-    Ref<VorlaText> m_levelText, m_levelNumberText;
-    FIELDS_AFTER(UIComponent, m_levelText, m_levelNumberText)
+    Ref<VorlaText> m_levelText, m_levelNumberText, m_placeText;
+    FIELDS_AFTER(UIComponent, m_levelText, m_levelNumberText, m_placeText)
 };

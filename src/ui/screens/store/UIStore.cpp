@@ -43,6 +43,7 @@ void UIStore::OnWillTransitionIn() {
     SubscribeToEvent(VorlaStore::Get()->PurchaseConfirmed,
                      [this](const std::string&, bool, const std::string&) { RefreshContent({}); });
     VorlaScreenBaseOf::OnWillTransitionIn();
+    ShowOffers();  // some begin only now that the store is open
     SelectTab(0);
 }
 

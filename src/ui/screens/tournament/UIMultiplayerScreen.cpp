@@ -124,7 +124,6 @@ void UIMultiplayerScreen::ShowSeason() {
 }
 
 void UIMultiplayerScreen::ShowStage(const StageInfo& stage) {
-    m_stageNameText->SetText(stage.EnvironmentName());
     m_stagePicture->SetSprite(Sprite::Find(stage.LevelIconName()));
     ShowBanner(stage);
     const auto& surfaces = EnumTypeOf(SurfaceTypeFlags::None).Members();  // the first is none
@@ -143,6 +142,7 @@ void UIMultiplayerScreen::ShowBanner(const StageInfo& stage) {
         m_currentBanner = made.Find<UILevelBanner>();
     }
     m_currentBanner->SetLevelText(stage.DisplayNameShort());
+    m_currentBanner->SetPlace(stage.EnvironmentName());
 }
 
 void UIMultiplayerScreen::ShowNextStages() {

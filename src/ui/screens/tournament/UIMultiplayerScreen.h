@@ -28,7 +28,7 @@ public:
     void OnRaceSelected();
 
     Ref<VorlaText> m_timeLeftText, m_seasonText, m_leagueText, m_goldText, m_silverText, m_bronzeText;
-    Ref<VorlaText> m_stageNameText, m_playerNameText, m_playerBestText;
+    Ref<VorlaText> m_playerNameText, m_playerBestText;
     Ref<VorlaText> m_opponentNameText, m_opponentTruckName, m_opponentPrestigeText, m_opponentUpgradeTitle,
         m_opponentUpgradePercentage;
     Ref<VorlaText> m_refreshCostText;
@@ -43,12 +43,11 @@ public:
     Ref<UIMultiplayerLeaderboard> m_leaderboard;
     Ref<Animator> m_leaderboardAnimator;
     FIELDS_AFTER(VorlaScreenBase, m_timeLeftText, m_seasonText, m_leagueText, m_goldText, m_silverText, m_bronzeText,
-                 m_stageNameText, m_playerNameText, m_playerBestText, m_opponentNameText, m_opponentTruckName,
-                 m_opponentPrestigeText, m_opponentUpgradeTitle, m_opponentUpgradePercentage, m_refreshCostText,
-                 m_stagePicture, m_playerTruckIcon, m_leagueImage, m_playerAvatar, m_opponentAvatar,
-                 m_opponentTruckPreview, m_bannerHolder, m_opponentPrestigeObject, m_surfaceIcons, m_winStreakTabs,
-                 m_previewStageIcons, m_previewLevelNumber, m_previewLevelName, m_content, m_leaderboard,
-                 m_leaderboardAnimator)
+                 m_playerNameText, m_playerBestText, m_opponentNameText, m_opponentTruckName, m_opponentPrestigeText,
+                 m_opponentUpgradeTitle, m_opponentUpgradePercentage, m_refreshCostText, m_stagePicture,
+                 m_playerTruckIcon, m_leagueImage, m_playerAvatar, m_opponentAvatar, m_opponentTruckPreview,
+                 m_bannerHolder, m_opponentPrestigeObject, m_surfaceIcons, m_winStreakTabs, m_previewStageIcons,
+                 m_previewLevelNumber, m_previewLevelName, m_content, m_leaderboard, m_leaderboardAnimator)
     METHODS(OnShowHelp, OnClaimFreeStamina, OnRefreshOpponent, OnRaceSelected)
 
 private:

@@ -50,7 +50,24 @@ void UICoinAnimation::OnFrame() {
     Globals::Set(k_turns, static_cast<float>(std::fmod(GetWorld().Time().real / k_turn, 1)));
 }
 
-void UIDrivenTruck::OnFrame() {
+void UIDrivenTruck::OnWake() {
+    m_anchorMin = GetRectTransform().AnchorMin();
+    m_anchorMax = GetRectTransform().AnchorMax();
+}
+
+void UIDrivenTruck::FollowPicture() {
+    const auto* picture = GetObject().Parent()->Find<UIImage>();
+    if (!picture || !picture->GetSprite() || picture->ShownSprite()->m_area == m_seen) return;
+    const Rect whole = picture->GetSprite()->m_area;
+    m_seen = picture->ShownSprite()->m_area;
+    const auto inside = [&](Vec2 anchor) {
+        return (whole.Min() + anchor * whole.Size() - m_seen.Min()) / m_seen.Size();
+    };
+    GetRectTransform().SetAnchors(inside(m_anchorMin), inside(m_anchorMax));
+}
+
+void UIDrivenTruck::OnLateFrame() {
+    FollowPicture();
     Truck* driven = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
     if (driven && driven == m_shown.Get()) return;
     m_shown = driven;

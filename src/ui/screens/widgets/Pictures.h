@@ -27,14 +27,20 @@ public:
 };
 
 // An image of the truck that the player drives, as the pictures of stages show it: rider.xml lays it there.
+// It keeps its place in the picture, whatever part of that is seen.
 class UIDrivenTruck : public UIComponent {
 public:
     FIELDS_AFTER(UIComponent)
-    void OnEnable() override { OnFrame(); }
-    void OnFrame() override;
+    void OnWake() override;
+    void OnEnable() override { OnLateFrame(); }
+    void OnLateFrame() override;
 
 private:
+    void FollowPicture();
+
     Ref<Truck> m_shown;
+    Vec2 m_anchorMin{0}, m_anchorMax{1};  // in the whole picture
+    Rect m_seen;                          // of it, in pixels
 };
 
 // A picture that goes by without end.

@@ -37,7 +37,9 @@ TEST_F(Purchases, OneAtATimeAndEachEndLeavesTheStoreUsable) {
     EXPECT_FALSE(manager.StartPurchase("gems.ocean")) << "which nobody sells";
     EXPECT_TRUE(run.Buy("gems.pocket", "cancel"));
     EXPECT_TRUE(run.Buy("gems.pocket", "fail PaymentDeclined"));
+    EXPECT_FALSE(run.world.Service<Device>().PendingAlert()) << "the phone says that itself";
     EXPECT_TRUE(run.Buy("gems.pocket", "silent", 32));
+    EXPECT_TRUE(run.world.Service<Device>().PendingAlert());
     EXPECT_TRUE(run.Buy("gems.pocket", "fail AskParent"));
     EXPECT_FALSE(manager.IsPayingCustomer());
     EXPECT_EQ(run.Gems(), gems);
@@ -107,7 +109,7 @@ TEST_F(Purchases, WhatWasBrokenOffIsLookedForAgain) {
 }
 
 TEST_F(Purchases, AfterAStartWithoutANetworkTheGameIsWholeOnceThereIsOne) {
-    phone.Write("phone/outcomes.json", R"({"Network.Connect": ["fail", "after 25 succeed"]})");
+    phone.Write("phone/outcomes.json", R"({"Network.Connect": ["fail", "after 35 succeed"]})");
     World world;
     const auto waits = [&](double seconds, const std::function<bool()>& isOver) {
         for (double time = 0; time < seconds && !isOver(); time += 1 / 30.0) world.Frame(1 / 30.0);
@@ -120,7 +122,7 @@ TEST_F(Purchases, AfterAStartWithoutANetworkTheGameIsWholeOnceThereIsOne) {
     EXPECT_FALSE(VorlaStore::IsStoreSetup());
     EXPECT_TRUE(waits(30, [] {
         return VorlaStore::IsStoreSetup() && StoreRun::Offers().HasAnyAvailableOffers() &&
-               VorlaCampaigns::Get()->HasAnyInboxCampaigns();
+               VorlaCampaigns::Get()->HasAnyInboxCampaigns() && AdsManager::IsRewardedAdReadyToPlay();
     }));
 }
 

@@ -1,4 +1,4 @@
-#include "platform/core/StackTrace.h"
+#include "engine/base/StackTrace.h"
 
 #include <cxxabi.h>
 #include <dlfcn.h>
@@ -35,7 +35,7 @@ std::string NameOf(void* address) {
             abi::__cxa_demangle(info.dli_sname, nullptr, nullptr, &status), &free);
         return ShortName(demangled ? demangled.get() : info.dli_sname);
     }
-    // Its place in the file, which stays the same from start to start: `addr2line -e FILE 0x1234` knows the line.
+    // `addr2line -e FILE 0x1234` knows the line.
     const auto place = reinterpret_cast<uintptr_t>(address) - reinterpret_cast<uintptr_t>(info.dli_fbase);
     const std::string_view file = info.dli_fname ? info.dli_fname : "?";
     char text[32];
@@ -53,8 +53,8 @@ std::vector<std::string> StackTrace(int skip) {
     return names;
 }
 
-std::string StackTraceText() {
+std::string StackTraceText(int skip) {
     std::string text;
-    for (const std::string& name : StackTrace(2)) text += name + '\n';
+    for (const std::string& name : StackTrace(skip + 1)) text += name + '\n';
     return text;
 }
