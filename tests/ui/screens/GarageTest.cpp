@@ -159,21 +159,27 @@ TEST(Garage, PaintIsTriedOnBoughtAndWorn) {
     EXPECT_EQ(garage.errors, std::vector<std::string>());
 }
 
-// Back means that he is done there, not that he has changed his mind.
-TEST(Garage, AChosenLookStaysAfterBack) {
-    Garage garage;
-    CustomisationManager& looks = *Game::CustomisationManager();
-    looks.UnlockItem(looks.ListOf(garage.Named("Micro"))->GetSet("Tiger")->GetPaintJob());
-    garage.player.Press("paintsTab");
-    garage.player.Wait(1);
-    EXPECT_TRUE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost")) << "it is new";
-    garage.player.Press("PaintJobsTigerBtn2");
-    garage.player.Wait(0.5);
-    garage.player.Press("backButton");
-    ASSERT_TRUE(garage.Waits(2, [&] { return garage.IsOn(ScreenNames::MainScreen); }));
-    EXPECT_EQ(garage.Named("Micro").EquippedPaintJobID(), "Tiger");
-    FinishWriting();
-    EXPECT_NE(garage.phone.Read("save.dat").find("Tiger"), std::string::npos) << "also when the game is killed now";
+// Back means that he is done there, not that he has changed his mind; so does putting the phone away.
+TEST(Garage, AChosenLookStays) {
+    for (const bool isPutAway : {false, true}) {
+        Garage garage;
+        CustomisationManager& looks = *Game::CustomisationManager();
+        looks.UnlockItem(looks.ListOf(garage.Named("Micro"))->GetSet("Tiger")->GetPaintJob());
+        garage.player.Press("paintsTab");
+        garage.player.Wait(1);
+        EXPECT_TRUE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost")) << "it is new";
+        garage.player.Press("PaintJobsTigerBtn2");
+        garage.player.Wait(0.5);
+        if (isPutAway) {
+            garage.world.Pause(true);
+        } else {
+            garage.player.Press("backButton");
+            ASSERT_TRUE(garage.Waits(2, [&] { return garage.IsOn(ScreenNames::MainScreen); }));
+        }
+        EXPECT_EQ(garage.Named("Micro").EquippedPaintJobID(), "Tiger");
+        FinishWriting();
+        EXPECT_NE(garage.phone.Read("save.dat").find("Tiger"), std::string::npos) << "also when the game is killed now";
+    }
 }
 
 // Newcomers are led to their first upgrade, and then on to the race. Nothing else

@@ -338,6 +338,12 @@ void UIVehicleSelectScreen::KeepChosenLooks() const {
     if (Looks() && Looks()->HasUnsentCustomisationChanges()) Looks()->SendCustomisationChanges([] {});
 }
 
+// Who puts the phone away or closes the window has chosen, too.
+void UIVehicleSelectScreen::OnPause(bool isPaused) {
+    if (isPaused && IsOpen()) KeepChosenLooks();
+}
+void UIVehicleSelectScreen::OnQuit() { OnPause(true); }
+
 // Who only looked around goes on with the truck that he came with.
 void UIVehicleSelectScreen::ForgetPreviewed() const {
     Truck* loaded = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;

@@ -33,6 +33,8 @@ public:
     void OnOverlaysRefreshed() override;
     void OnBackButton() override;
     void OnFrame() override;
+    void OnPause(bool isPaused) override;
+    void OnQuit() override;
     void Next(Object* source) override;
     void Prev(Object* source) override;
     void Select(int index, Object* source) override;
