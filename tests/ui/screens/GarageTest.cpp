@@ -282,8 +282,12 @@ TEST(Garage, ATruckIsWonRightAfterItsStage) {
     ASSERT_TRUE(race.Waits(2, [&] { return race.IsOpen(PopupNames::LevelUnlockPopUp); }));
     race.player.Wait(1.5);
     EXPECT_FALSE(race.IsOpen(PopupNames::UnlockPopUp));
-    race.player.Press("LevelUnlockPopUp/frame/okButton");
-    ASSERT_TRUE(race.Waits(2, [&] { return race.IsOpen(PopupNames::UnlockPopUp); }));
+    const Vec2 key = race.player.MiddleOf("LevelUnlockPopUp/frame/okButton");
+    for (int tap = 0; tap < 2; ++tap) {  // a happy child taps twice
+        race.player.Tap(key);
+        race.player.Wait(0.3);
+    }
+    ASSERT_TRUE(race.IsOpen(PopupNames::UnlockPopUp));
     race.player.Wait(1.5);
     if (std::getenv("PICTURES")) race.player.Picture("truck-after-stage");
     EXPECT_TRUE(buggy.IsUnlocked());
