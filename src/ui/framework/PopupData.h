@@ -108,7 +108,7 @@ struct UIConflictPopupData : VorlaPopupData {
 // ScreenNames::MainScreen, on the first time in a run and on the way to a race.
 struct UIMainMenuData : VorlaScreenData {
     bool m_isFacebookPopupShowing = false;
-    bool m_isStartLine = false;  // the player has pressed RACE: nothing comes in between
+    bool m_isStartLine = false;  // the player has pressed RACE or PLAY: nothing comes in between
     FIELDS_AFTER(VorlaScreenData, m_isFacebookPopupShowing, m_isStartLine)
 };
 ENUM(UIMainMenuEvents, FacebookPopupClosed)

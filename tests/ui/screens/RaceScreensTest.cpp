@@ -17,6 +17,7 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/GestureController.h"
+#include "ui/framework/PopupData.h"
 #include "ui/screens/PlayedRace.h"
 
 using testing::AllOf;
@@ -294,6 +295,14 @@ TEST(Respawn, LeadsNoChildToTheStore) {
     EXPECT_FALSE(race.IsOpen(PopupNames::Store));
     EXPECT_FALSE(race.IsOpen(PopupNames::NotEnoughPopup));
     EXPECT_TRUE(race.IsOpen(PopupNames::Respawn_Popup_C));
+
+    const UIConfirmPurchasePopupData truck(std::string("Truck"), std::string("Yours?"), 300, {}, {});
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPurchasePopup, truck);
+    race.player.Wait(0.5);
+    race.player.Press("ConfirmPurchasePopup/frame/titleText/group/confirmButton");
+    race.player.Wait(0.5);
+    EXPECT_EQ(race.player.TextOf("amount"), "295");
+    EXPECT_FALSE(race.player.IsSeen("NotEnoughPopup/frame/keys/confirmButton"));
 }
 
 TEST_F(RaceScreens, GivingUpCountsAsOneRun) {

@@ -84,7 +84,10 @@ TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
         player.Wait(0.2);
         EXPECT_TRUE(IsBusy()) << outcome;
         EXPECT_TRUE(Waits(33, [&] { return !IsBusy(); })) << outcome;
-        player.Wait(0.5);
+        player.Wait(0.7);
+        if (std::string_view(outcome) != "silent") continue;
+        player.Press("PhoneAlert/sheet/keys/yesButton");  // the phone has said that there is no store
+        player.Wait(0.7);
     }
     player.Press("gems.pocket/buyButton");
     player.Wait(0.6);
@@ -215,13 +218,16 @@ TEST_F(StoreScreens, AnOfferThatAParentIsAskedForLeaves) {
 
 TEST_F(StoreScreens, NoOfferComesBetweenTheRaceKeyAndTheStartLine) {
     AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
-    player.Wait(2);
-    Offers().TriggerAnyNewOffers();
-    player.Press("raceButton");
-    ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::MainScreen); }));
-    player.Wait(3);
-    EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
+    for (const auto& [screen, key] : {std::pair(ScreenNames::VehicleSelect, "VehicleSelect/go/raceButton"),
+                                      std::pair(ScreenNames::LevelSelect, "LevelSelect/go/continueButton")}) {
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, screen);
+        player.Wait(2);
+        Offers().TriggerAnyNewOffers();
+        player.Press(key);
+        ASSERT_TRUE(Waits(5, [&] { return IsOn(ScreenNames::MainScreen); })) << key;
+        player.Wait(3);
+        EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup)) << key;
+    }
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
     player.Wait(2);
     player.Strike(Key::Escape);  // who only comes home sees it

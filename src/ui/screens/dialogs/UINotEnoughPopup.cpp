@@ -26,7 +26,8 @@ void UINotEnoughPopup::OnDataReceived(Data& data) {
     }
     m_confirmText->SetLocalisationKey(data.m_confirmationButtonText);
     if (!m_confirmButton) return;
-    m_confirmButton->GetObject().SetActive(data.m_goToStore || data.ConfirmAction);
+    const bool isChild = ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
+    m_confirmButton->GetObject().SetActive(data.m_goToStore ? !isChild : data.ConfirmAction != nullptr);
     if (data.m_goToStore) m_confirmButton->SetEnable(VorlaStore::IsStoreSetup(), 1);
     // The way to the store costs nothing.
     if (const UIKey* key = m_confirmButton->Find<UIKey>(); key && key->m_icon)
@@ -36,7 +37,7 @@ void UINotEnoughPopup::OnDataReceived(Data& data) {
 
 void UINotEnoughPopup::OpenForGems(int missing) {
     NotEnoughPopupData data(LocalisationKeys::POPUP_YOU_NEED, LocalisationKeys::None, true, missing, {}, {});
-    data.m_goToStore = !ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
+    data.m_goToStore = true;
     data.m_confirmationButtonText = LocalisationKeys::BUTTON_GOTO_STORE;
     VorlaScreenManager::OpenPopup(PopupNames::NotEnoughPopup, std::move(data));
 }

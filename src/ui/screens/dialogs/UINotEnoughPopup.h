@@ -8,12 +8,12 @@
 class UIImage;
 
 // Tells how much is missing for a purchase, and closes itself once that came in.
-// Without a store or an action to lead to, that is all.
+// Without an action to lead to, that is all, and no child is led to the store.
 class UINotEnoughPopup : public VorlaPopupBase<NotEnoughPopupData> {
 public:
     using Data = NotEnoughPopupData;
 
-    static void OpenForGems(int missing);  // leads to the store, but no child
+    static void OpenForGems(int missing);  // leads to the store
 
     void OnDataReceived(Data& data) override;
     void OnWillTransitionIn() override;

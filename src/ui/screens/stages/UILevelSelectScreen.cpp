@@ -254,7 +254,7 @@ void UILevelSelectScreen::OnContinueButton() {
     StageInfo* stage = SelectedStage();
     if (!stage) return;
     if (!stage->IsUnlocked()) return TryUnlockSelectedStage();
-    if (stage == LoadedStage()) return OnBackButton();
+    if (stage == LoadedStage()) return Leave(true);
     UILoadingOverlay::Show();
     m_onLoaded = Game::OnLevelLoaded().Add(this, [this](bool) { OnLevelLoaded(); });
     Game::Get()->LoadStage(stage, true, false);
@@ -270,14 +270,18 @@ void UILevelSelectScreen::OnLevelLoaded() {
     StopWaiting();
     Game::Player()->SetLastLoadedStage(SelectedStage());
     VorlaScreenManager::RefreshTopBar();
-    OnBackButton();
+    Leave(true);
 }
 
-void UILevelSelectScreen::OnBackButton() {
+void UILevelSelectScreen::OnBackButton() { Leave(false); }
+
+void UILevelSelectScreen::Leave(bool isToRace) {
     VorlaScreenBase::OnBackButton();
     if (Game::Player()) Game::Player()->ForgetChosenStage();
-    const bool isAtHome = Player::IsOnboardingCompleteExceptReminder();
-    GoToScreen(isAtHome ? ScreenNames::MainScreen : ScreenNames::RaceScreen, nullptr);
+    if (!Player::IsOnboardingCompleteExceptReminder()) return GoToScreen(ScreenNames::RaceScreen, nullptr);
+    UIMainMenuData data;
+    data.m_isStartLine = isToRace;
+    GoToScreenWithPayload(ScreenNames::MainScreen, Payload(data));
 }
 
 // Whatever tab was pressed: the stage is chosen, the truck comes next.

@@ -72,6 +72,7 @@ private:
     void ScrollToLastLoadedLevel();
     void GoToGarage(const Value& truck);
     void OnLevelLoaded();
+    void Leave(bool isToRace);
     void StopWaiting();
 
     int m_levelIndex = 0;  // of the shown stage among those available
