@@ -36,33 +36,11 @@ DeviceBridge& Device::Bridge() {
     return *m_bridge;
 }
 
-bool Device::ShowAlert(Alert alert, std::function<void(const std::string&)> onAnswer) {
-    if (m_alert) return false;
-    m_alert = std::move(alert);
-    m_onAnswer = std::move(onAnswer);
-    m_isAlertNew = true;
-    return true;
-}
-
-void Device::AnswerAlert(std::string button) {
-    if (m_alert) m_answer = std::move(button);
-}
-
 void Device::Update() {
     for (const auto& action : std::exchange(m_later, {})) Guarded("an answer of the device", nullptr, action);
     if (IsOnline()) {
         for (const auto& action : std::exchange(m_onceOnline, {})) Guarded("a second try", nullptr, action);
     }
-
-    if (m_isAlertNew) {
-        m_isAlertNew = false;
-        if (auto answer = Bridge().ShowAlert(*m_alert)) m_answer = std::move(answer);
-    }
-    if (!m_answer) return;
-    const std::string button = *std::exchange(m_answer, std::nullopt);
-    const auto onAnswer = std::move(m_onAnswer);
-    m_alert.reset();  // before the call, which may show the next
-    Guarded("the answer to an alert", nullptr, [&] { onAnswer(button); });
 }
 
 uint64_t Device::FreeMemory() const {

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,14 +24,6 @@ public:
     // --- The system. A machine without a display gets the headless bridge.
     DeviceBridge& Bridge();
     void SetBridge(std::unique_ptr<DeviceBridge> bridge) { m_bridge = std::move(bridge); }
-
-    // One alert at a time: false while another waits for its answer. The answer
-    // is the pressed button's text, empty when it was dismissed, and never
-    // comes inside this call: whoever shows the alert again in the answer
-    // would go on for ever.
-    bool ShowAlert(Alert alert, std::function<void(const std::string& button)> onAnswer);
-    const Alert* PendingAlert() const { return m_alert ? &*m_alert : nullptr; }
-    void AnswerAlert(std::string button);  // for tests and the automation server
 
     // Runs it in a later frame, on the main thread.
     void Later(std::function<void()> action) { m_later.push_back(std::move(action)); }
@@ -62,10 +53,6 @@ private:
     void Update();
 
     std::unique_ptr<DeviceBridge> m_bridge;
-    std::optional<Alert> m_alert;
-    std::function<void(const std::string&)> m_onAnswer;
-    std::optional<std::string> m_answer;
-    bool m_isAlertNew = false;
     std::vector<std::function<void()>> m_later, m_onceOnline;
     Reachability m_reachability = Reachability::Wifi;
 };

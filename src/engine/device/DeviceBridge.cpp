@@ -78,24 +78,3 @@ void DesktopBridge::ComposeMail(const Mail& mail) {
     if (!mail.attachment.empty()) url += "&attach=" + ToUrl(mail.attachment);
     Open(url, k_mails);
 }
-
-std::optional<std::string> DesktopBridge::ShowAlert(const Alert& alert) {
-    constexpr int k_positive = 1, k_negative = 2;
-    const std::array<SDL_MessageBoxButtonData, 2> buttons{{
-        {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, k_positive, alert.positive.c_str()},
-        {0, k_negative, alert.negative.c_str()},
-    }};
-    const SDL_MessageBoxData box{SDL_MESSAGEBOX_INFORMATION,
-                                 SDL_GetKeyboardFocus(),
-                                 alert.title.c_str(),
-                                 alert.message.c_str(),
-                                 alert.negative.empty() ? 1 : 2,
-                                 buttons.data(),
-                                 nullptr};
-    int pressed = 0;
-    if (SDL_ShowMessageBox(&box, &pressed) != 0) {
-        LogError("The alert '" + alert.title + "' can't be shown: " + SDL_GetError());
-        return std::nullopt;
-    }
-    return pressed == k_positive ? alert.positive : pressed == k_negative ? alert.negative : "";
-}

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,12 +8,6 @@
 #include "engine/base/Enum.h"
 
 ENUM(Haptic, SelectionChange, ImpactLight, ImpactMedium, ImpactHeavy, Success, Warning, Failure)
-
-struct Alert {
-    std::string title, message;
-    std::string positive;       // a button's text
-    std::string negative = {};  // empty: there is one button only
-};
 
 struct Mail {
     std::string to, subject, body;
@@ -24,8 +17,7 @@ struct Mail {
 // Whether OpenLink takes it. Links come from servers too: what isn't a page, a mail or a shop could start any program.
 bool IsLink(std::string_view url);
 
-// What an app asks the system to do for it. Nothing here waits for the player
-// but the alert.
+// What an app asks the system to do for it. Nothing here waits for the player.
 class DeviceBridge {
 public:
     virtual ~DeviceBridge() = default;
@@ -34,8 +26,6 @@ public:
     virtual void Share(const std::string& text, const std::string& file) = 0;
     virtual void ComposeMail(const Mail& mail) = 0;
     virtual void Vibrate(Haptic kind) = 0;
-    // The pressed button's text, empty when it was dismissed. None: somebody answers later.
-    virtual std::optional<std::string> ShowAlert(const Alert& alert) = 0;
 };
 
 // Opens pages and mails in the desktop's own programs.
@@ -46,7 +36,6 @@ public:
     void Share(const std::string& text, const std::string& file) override;
     void ComposeMail(const Mail& mail) override;
     void Vibrate(Haptic) override {}
-    std::optional<std::string> ShowAlert(const Alert& alert) override;
 };
 
 // Only notes down what was asked, for tests and the automation server. Refuses the same links.
@@ -57,10 +46,6 @@ public:
     void Share(const std::string& text, const std::string& file) override { m_asked.push_back("share " + text + file); }
     void ComposeMail(const Mail& mail) override { m_asked.push_back("mail " + mail.to + " " + mail.subject); }
     void Vibrate(Haptic kind) override { m_asked.push_back("vibrate " + EnumName(kind)); }
-    std::optional<std::string> ShowAlert(const Alert& alert) override {
-        m_asked.push_back("alert " + alert.title);
-        return std::nullopt;
-    }
 
     std::vector<std::string> m_asked;
 };

@@ -48,9 +48,11 @@ void ConnectSave() {
 }
 
 void ShowDialog(const char* title, const std::string& message, const char* yes, const char* no,
-                std::function<void(bool)> onClose) {
-    VorlaCore::ShowSystemDialog(VorlaCore::Localise(title), message, VorlaCore::Localise(yes),
-                                no ? VorlaCore::Localise(no) : "", std::move(onClose));
+                const std::function<void(bool)>& onClose) {
+    VorlaScreenManager::WhenInMenu([=] {
+        VorlaCore::ShowSystemDialog(VorlaCore::Localise(title), message, VorlaCore::Localise(yes),
+                                    no ? VorlaCore::Localise(no) : "", onClose);
+    });
 }
 
 }  // namespace

@@ -5,22 +5,31 @@
 #include "engine/base/TextForms.h"
 #include "engine/device/Device.h"
 #include "engine/scene/Resources.h"
+#include "engine/ui/EventSystem.h"
 #include "phone/PhoneWindow.h"
 #include "platform/core/VorlaCore.h"
 
 void VorlaCore::ShowSystemDialog(const std::string& sTitle, const std::string& sMessage, const std::string& sTrueButton,
                                  const std::string& sFalseButton, std::function<void(bool)> completionHandler) {
     if (g_state->g_dialogCompletionHandler) return;
-    // The phone puts its positive button where ours for "no" belongs.
-    const Alert alert = sFalseButton.empty() ? Alert{sTitle, sMessage, sTrueButton}
-                                             : Alert{sTitle, sMessage, sFalseButton, sTrueButton};
-    const bool isShown =
-        World::Current().Service<Device>().ShowAlert(alert, [sTrueButton](const std::string& sButtonName) {
-            // Cleared before the call, which may show the next dialog.
-            const auto complete = std::exchange(g_state->g_dialogCompletionHandler, nullptr);
-            complete(sTrueButton.empty() || sButtonName == sTrueButton);
-        });
-    if (isShown) g_state->g_dialogCompletionHandler = std::move(completionHandler);
+    g_state->g_dialogCompletionHandler = std::move(completionHandler);
+    const auto prepare = [hasTitle = !sTitle.empty(), isQuestion = !sFalseButton.empty()](PhoneWindow& window) {
+        const Object& alert = window.GetObject();
+        alert.FindInTree("titleText")->SetActive(hasTitle);
+        alert.FindInTree("noButton")->SetActive(isQuestion);
+        if (isQuestion) alert.Find<EventSystem>()->SetMainKey(nullptr);  // Return mustn't choose for the player
+    };
+    const PhoneQuestion alert{.window = "PhoneAlert",
+                              .texts = {{"titleText", sTitle},
+                                        {"bodyText", sMessage},
+                                        {"yesButton", sTrueButton},
+                                        {"noButton", sFalseButton}},
+                              .prepare = prepare};
+    World::Current().Service<Phone>().Open(alert, [isAlwaysYes = sTrueButton.empty()](const Outcome& outcome) {
+        // Cleared before the call, which may show the next dialog.
+        const auto complete = std::exchange(g_state->g_dialogCompletionHandler, nullptr);
+        complete(isAlwaysYes || outcome.result == PhoneResult::Succeed);
+    });
 }
 
 bool VorlaCore::IsInternetAvailable() { return World::Current().Service<Device>().IsOnline(); }

@@ -79,25 +79,6 @@ TEST_F(DeviceTest, AVanishedFolderIsMadeAgainAndAnImpossibleOneIsAnError) {
     EXPECT_EQ(m_errors.size(), 1u);
 }
 
-TEST_F(DeviceTest, AnAlertShownAgainInItsAnswerWaitsForTheNextFrame) {
-    World world;
-    auto& device = world.Service<Device>();
-    int shown = 0;
-    std::function<void()> show = [&] {
-        ++shown;
-        EXPECT_TRUE(device.ShowAlert({"Update", "Please", "Store"}, [&](const std::string&) { show(); }));
-    };
-    show();
-    EXPECT_FALSE(device.ShowAlert({"Another", "", "OK"}, [](const std::string&) { FAIL(); }));
-    for (int i = 0; i < 5; ++i) world.Frame(0.02);
-    EXPECT_EQ(shown, 1);  // headless it waits for ever
-    device.AnswerAlert("Store");
-    EXPECT_EQ(shown, 1);
-    world.Frame(0.02);
-    EXPECT_EQ(shown, 2);
-    EXPECT_EQ(device.PendingAlert()->title, "Update");
-}
-
 TEST_F(DeviceTest, TheHostHasIdsMadeOnceAndHiddenFromTrackers) {
     World world;
     auto& device = world.Service<Device>();

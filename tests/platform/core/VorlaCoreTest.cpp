@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "engine/device/Device.h"
+#include "engine/ui/ScreenDriver.h"
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/core/FeedbackManager.h"
@@ -141,24 +142,52 @@ TEST_F(VorlaCoreTest, TheMemoryLogBeginsWithTheLargest) {
 }
 
 TEST_F(VorlaCoreTest, OneDialogAtATimeIsAnsweredOnce) {
-    Device& phone = m_world.Service<Device>();
+    ScreenDriver player(m_world);
     std::vector<std::string> answers;
-    const auto ask = [&](const std::string& question, const std::string& no) {
-        VorlaCore::ShowSystemDialog(question, "", "Yes", no,
-                                    [&, question](bool yes) { answers.push_back(question + (yes ? " yes" : " no")); });
+    const auto ask = [&](const std::string& question, const std::string& yes, const std::string& no) {
+        VorlaCore::ShowSystemDialog(question, "", yes, no, [&, question](bool isYes) {
+            answers.push_back(question + (isYes ? " yes" : " no"));
+        });
     };
-    const auto answer = [&](const std::string& button) {
-        phone.AnswerAlert(button);
-        m_world.Frame(0.02);
+    const auto answer = [&](const std::function<void()>& act) {
+        player.Wait(0.6);  // it has arrived
+        act();
+        player.Wait(0.6);
         return std::exchange(answers, {});
     };
-    ask("first", "No");
-    ask("second", "No");
-    EXPECT_THAT(answer("Yes"), ElementsAre("first yes"));
-    ask("third", "No");
-    EXPECT_THAT(answer("No"), ElementsAre("third no"));
-    ask("fourth", "");
-    EXPECT_THAT(answer(""), ElementsAre("fourth no"));  // dismissed
+    const auto press = [&](const std::string& key) { return answer([&] { player.Press(key); }); };
+    const auto strike = [&](Key key) { return answer([&] { player.Strike(key); }); };
+
+    ask("first", "Yes", "No");
+    ask("second", "Yes", "No");
+    EXPECT_THAT(strike(Key::Return), IsEmpty()) << "who has chosen nothing";
+    EXPECT_THAT(press("yesButton"), ElementsAre("first yes"));
+    EXPECT_FALSE(player.IsSeen("PhoneAlert"));
+    ask("third", "Yes", "No");
+    player.Wait(0.1);
+    EXPECT_LT(player.MiddleOf("yesButton").x, player.MiddleOf("noButton").x);
+    EXPECT_THAT(press("noButton"), ElementsAre("third no"));
+    ask("fourth", "OK", "");
+    EXPECT_THAT(strike(Key::Return), ElementsAre("fourth yes"));
+    ask("fifth", "OK", "");
+    EXPECT_THAT(strike(Key::Escape), ElementsAre("fifth no"));
+    ask("sixth", "", "");
+    EXPECT_THAT(strike(Key::Escape), ElementsAre("sixth yes")) << "without a word for it, any answer is";
+}
+
+TEST_F(VorlaCoreTest, ADialogMayComeBackInItsOwnAnswer) {
+    ScreenDriver player(m_world);
+    int shown = 0;
+    const std::function<void(bool)> show = [&](bool) {
+        ++shown;
+        VorlaCore::ShowSystemDialog("Update", "Please", "Store", "", show);
+    };
+    show(true);
+    for (int i = 1; i <= 3; ++i) {
+        player.Wait(1.2);
+        EXPECT_EQ(shown, i);
+        player.Press("yesButton");
+    }
 }
 
 TEST_F(VorlaCoreTest, KnowsTheKindOfNetwork) {

@@ -84,7 +84,10 @@ TEST_F(StoreScreens, HoweverAPurchaseEndsThePlayerGoesOn) {
         player.Wait(0.2);
         EXPECT_TRUE(IsBusy()) << outcome;
         EXPECT_TRUE(Waits(33, [&] { return !IsBusy(); })) << outcome;
-        player.Wait(0.5);
+        player.Wait(0.7);
+        if (std::string_view(outcome) != "silent") continue;
+        player.Press("PhoneAlert/sheet/keys/yesButton");  // the phone has said that there is no store
+        player.Wait(0.7);
     }
     player.Press("gems.pocket/buyButton");
     player.Wait(0.6);

@@ -3,7 +3,6 @@
 #include <random>
 
 #include "engine/base/Json.h"
-#include "engine/device/Device.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/store/StoreRun.h"
@@ -37,9 +36,9 @@ TEST_F(Purchases, OneAtATimeAndEachEndLeavesTheStoreUsable) {
     EXPECT_FALSE(manager.StartPurchase("gems.ocean")) << "which nobody sells";
     EXPECT_TRUE(run.Buy("gems.pocket", "cancel"));
     EXPECT_TRUE(run.Buy("gems.pocket", "fail PaymentDeclined"));
-    EXPECT_FALSE(run.world.Service<Device>().PendingAlert()) << "the phone says that itself";
+    EXPECT_FALSE(run.HasAlert()) << "the phone says that itself";
     EXPECT_TRUE(run.Buy("gems.pocket", "silent", 32));
-    EXPECT_TRUE(run.world.Service<Device>().PendingAlert());
+    EXPECT_TRUE(run.HasAlert());
     EXPECT_TRUE(run.Buy("gems.pocket", "fail AskParent"));
     EXPECT_FALSE(manager.IsPayingCustomer());
     EXPECT_EQ(run.Gems(), gems);
@@ -89,8 +88,7 @@ TEST_F(Purchases, RestoringAlwaysSaysHowItEnds) {
     EXPECT_THAT(run.told, Contains(StartsWith("There is nothing to bring back.")));
     run.world.Service<Phone>().SetNext("Store.Connect", "fail PurchasingUnavailable");
     Game::IAPManager()->RestorePurchases();
-    run.Waits(1, [&] { return run.world.Service<Device>().PendingAlert(); });
-    ASSERT_TRUE(run.world.Service<Device>().PendingAlert());
+    EXPECT_TRUE(run.Waits(1, [&] { return run.HasAlert(); }));
     EXPECT_TRUE(VorlaStore::IsStoreSetup()) << "it sells on";
 }
 

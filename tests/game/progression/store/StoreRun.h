@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
@@ -46,6 +48,9 @@ struct StoreRun {
         const bool hasStarted = Game::IAPManager()->StartPurchase(productId);
         Wait(seconds);
         return hasStarted;
+    }
+    bool HasAlert() const {  // of the phone, above all popups
+        return std::ranges::any_of(world.Roots(), [](const Object* root) { return root->Name() == "PhoneAlert"; });
     }
     static PlayerOffers& Offers() { return *Game::Player()->PlayerOffers(); }
     static PlayerOffers::Offer Available(const std::string& productId) {
