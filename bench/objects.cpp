@@ -8,12 +8,14 @@
 namespace {
 
 class Idle : public Component {};
+COMPONENT(Idle)
 
 class Ticking : public Component {
 public:
     int m_frames = 0;
     void OnFrame() override { ++m_frames; }
 };
+COMPONENT(Ticking)
 
 template <class T>
 void FrameOf1000(benchmark::State& state) {
