@@ -108,6 +108,18 @@ TEST_F(MenuScreens, WhoHoldsTheGasPastAHintDrivesOffOnceItIsRead) {
     player.Release(finger);
 }
 
+TEST_F(MenuScreens, AThumbOnAPedalOfTheScreenThatIsLeftStartsNoRace) {
+    Drive(1);
+    for (const ScreenNames next : {ScreenNames::VehicleSelect, ScreenNames::LevelSelect}) {
+        GoHome();
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, next);
+        const int finger = player.Hold("gasPedalButton");
+        player.Wait(3);
+        EXPECT_TRUE(IsOn(next)) << EnumName(next);
+        player.Release(finger);
+    }
+}
+
 // The menu's pedals come late, but nobody has to let go and press again.
 TEST_F(MenuScreens, WhoeverHoldsThumbOrArrowBeforeThePedalsComeDrivesOff) {
     const auto drivesOff = [&] {
