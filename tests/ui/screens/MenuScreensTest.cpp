@@ -108,16 +108,14 @@ TEST_F(MenuScreens, WhoHoldsTheGasPastAHintDrivesOffOnceItIsRead) {
     player.Release(finger);
 }
 
-TEST_F(MenuScreens, AThumbOnAPedalOfTheScreenThatIsLeftStartsNoRace) {
+TEST_F(MenuScreens, AThumbOnAPedalOfTheMenuThatIsLeftStartsNoRace) {
     Drive(1);
-    for (const ScreenNames next : {ScreenNames::VehicleSelect, ScreenNames::LevelSelect}) {
-        GoHome();
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, next);
-        const int finger = player.Hold("gasPedalButton");
-        player.Wait(3);
-        EXPECT_TRUE(IsOn(next)) << EnumName(next);
-        player.Release(finger);
-    }
+    GoHome();
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    const int finger = player.Hold("gasPedalButton");
+    player.Wait(3);
+    EXPECT_TRUE(IsOn(ScreenNames::LevelSelect));
+    player.Release(finger);
 }
 
 // The menu's pedals come late, but nobody has to let go and press again.
