@@ -255,6 +255,18 @@ TEST_F(RaceScreens, WhoCrashedIsToldOfTheAirAndWhoRanDryIsNot) {
     EXPECT_FALSE(player.IsSeen("pedalHint"));
 }
 
+TEST_F(RaceScreens, WhoCrashesWhilePausingIsOnlyAskedWhetherToGoOn) {
+    GoTo("Tropical02");
+    Drive(1);
+    PassCheckpoint();
+    player.Press("pauseButton");
+    Truck().ForceAntennaBreak(0);
+    player.Wait(2);
+    EXPECT_TRUE(IsOpen(PopupNames::Respawn_Popup_C));
+    EXPECT_FALSE(IsOpen(PopupNames::PausePopup));
+    EXPECT_EQ(world.TimeScale(), 1);
+}
+
 // Its window waits until one has seen the crash, and angry thumbs don't.
 TEST_F(RaceScreens, NobodyPaysForARespawnBeforeHeSeesItsKeys) {
     GoTo("Tropical02");

@@ -68,6 +68,8 @@ void UIRespawn::OnWillTransitionIn() {
     const AdsManager* adverts = Game::AdsManager();
     m_adRespawnButton->GetObject().SetActive(adverts && adverts->IsRewardedAdReadyToPlay());
     EventRouter::Global().RouteEvent(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
+    // The race goes on while the pause opens, and may end there.
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::PausePopup);
 }
 
 void UIRespawn::OnSeen() { CanvasGroup()->SetBlocksRays(true); }
