@@ -19,14 +19,22 @@ COMPONENT(VorlaEventTrigger)
 COMPONENT(VorlaRapidActionButton)
 
 namespace {
+
 constexpr int k_keys = -999;  // holds it as a finger would
+
+// An arrow that holds a pedal leads through the menu as well, so it doesn't delay the Return after it.
+bool IsHeard(const PointerEvent& event, bool allowMultitouch) {
+    return event.pointerId == k_keys ? GestureController::AcceptsPresses(allowMultitouch)
+                                     : GestureController::CanPressButton(0, allowMultitouch);
 }
+
+}  // namespace
 
 void VorlaEventTrigger::Forward(UIEventKind kind, PointerEvent& event) {
     const bool isPress = kind == UIEventKind::PointerDown || kind == UIEventKind::PointerClick ||
                          kind == UIEventKind::PotentialDrag || kind == UIEventKind::BeginDrag ||
                          kind == UIEventKind::Select || kind == UIEventKind::Submit;
-    if (!isPress || GestureController::CanPressButton(0, m_advanced.m_allowMultitouch))
+    if (!isPress || IsHeard(event, m_advanced.m_allowMultitouch))
         UIEventTrigger::Forward(kind, event);
 }
 
@@ -129,7 +137,7 @@ void VorlaRapidActionButton::OnPointerDown(PointerEvent& event) {
     } else if (m_touchID == k_keys && m_isPressed) {
         m_touchID = event.pointerId;  // and keeps it when the key is let go
     } else if (m_touchID == k_noTouch) {
-        const bool isHeard = GestureController::CanPressButton(0, m_advanced.m_allowMultitouch);
+        const bool isHeard = IsHeard(event, m_advanced.m_allowMultitouch);
         const bool mayWait = IsPedal() && event.pointerId != k_keys;  // a held key asks again in each frame
         if (isHeard || mayWait) m_touchID = event.pointerId;
         if (isHeard) SetPressed(true);

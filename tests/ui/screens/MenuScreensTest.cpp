@@ -332,6 +332,15 @@ TEST_F(MenuScreens, ArrowKeysDriveUntilTheyHaveChosenSomething) {
     player.Hands().Release(Key::Right);
 }
 
+TEST_F(MenuScreens, ReturnCountsRightAfterAnArrow) {
+    GoHome();
+    player.Strike(Key::Up);
+    player.Wait(0.5);
+    player.Strike(Key::Left);
+    player.Strike(Key::Return);
+    EXPECT_TRUE(Waits(1, [&] { return IsOn(ScreenNames::Options); }));
+}
+
 TEST_F(MenuScreens, ReturnAnswersAPopupThatCameUnderAWindowOfThePhone) {
     GoHome();
     PhoneWindow* window = PhoneWindow::Open({.window = "PhoneReview"}, [](const Outcome&) {});
