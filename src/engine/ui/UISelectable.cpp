@@ -131,23 +131,23 @@ UISelectable* UISelectable::FindNeighbour(MoveDirection direction) const {
                      : direction == MoveDirection::Up    ? Vec2(0, 1)
                                                          : Vec2(0, -1);
     const Rect mine = GetRectTransform().ScreenRect();
-    const auto nearestFrom = [&](Vec2 here) {
-        UISelectable* best = nullptr;
-        float bestScore = 0;
-        for (UISelectable* other : GetWorld().FindAll<UISelectable>()) {
-            const Vec2 there = other->GetRectTransform().ScreenRect().Centre();
-            const float ahead = glm::dot(there - here, way), distance = glm::dot(there - here, there - here);
-            if (ahead <= 0 || !other->MayBeChosen()) continue;
-            const float score = ahead / distance;
-            if (score > bestScore) {
-                bestScore = score;
-                best = other;
-            }
-        }
-        return best;
-    };
-    // A long button counts from its end: what lies above a wide one isn't to its right.
+    // A long button counts from its end.
     const Vec2 end = glm::max(Vec2(mine.width - mine.height, mine.height - mine.width), 0.0f) / 2.0f;
-    UISelectable* beyond = nearestFrom(mine.Centre() + way * end);
-    return beyond ? beyond : nearestFrom(mine.Centre());
+    const Vec2 here = mine.Centre() + way * end;
+    UISelectable* best = nullptr;
+    float bestScore = 0;
+    for (UISelectable* other : GetWorld().FindAll<UISelectable>()) {
+        const Rect theirs = other->GetRectTransform().ScreenRect();
+        // What lies above or below a wide button isn't beside it.
+        const Vec2 longer = glm::max(Vec2(mine.width, mine.height), Vec2(theirs.width, theirs.height));
+        const float ahead = glm::dot(theirs.Centre() - mine.Centre(), way);
+        if (ahead <= glm::dot(longer, glm::abs(way)) / 2 || !other->MayBeChosen()) continue;
+        const Vec2 apart = theirs.Centre() - here;
+        const float score = glm::dot(apart, way) / glm::dot(apart, apart);
+        if (score > bestScore) {
+            bestScore = score;
+            best = other;
+        }
+    }
+    return best;
 }

@@ -62,6 +62,19 @@ TEST_F(NavigationTest, TheWayBackLeadsToWhereOneCameFrom) {
     EXPECT_EQ(After("upper", {Key::Right, Key::Left}), "upper");
 }
 
+TEST_F(NavigationTest, WhatLiesAboveAWideKeyIsntBesideIt) {
+    Open("<use part='navy' name='friends' at='c 90 200 160 60'/><use part='navy' name='trucks' at='c 270 200 160 60'/>"
+         "<use part='navy' name='prize' at='c 290 100 80 60'/><use part='lime' name='go' at='c 180 0 440 90'/>"
+         "<use part='navy' name='home' at='c -300 0 90 90'/>");
+    EXPECT_EQ(After("go", {Key::Left}), "home");
+    EXPECT_EQ(After("home", {Key::Right}), "go");
+    EXPECT_EQ(After("go", {Key::Right}), "go");
+    EXPECT_EQ(After("trucks", {Key::Right}), "trucks");
+    EXPECT_EQ(After("trucks", {Key::Left}), "friends");
+    EXPECT_EQ(After("go", {Key::Up}), "prize");
+    EXPECT_EQ(After("friends", {Key::Down}), "go");
+}
+
 // --- What Return presses while nothing is chosen
 
 struct MainKeyCase {

@@ -321,6 +321,15 @@ TEST_F(MenuScreens, ArrowKeysDriveUntilTheyHaveChosenSomething) {
     player.Strike(Key::Escape);  // chooses nothing any more
     player.Wait(0.3);
     EXPECT_TRUE(drives());
+
+    GoHome();
+    player.Strike(Key::Up);
+    player.Wait(0.3);
+    player.Hands().Press(Key::Right);
+    player.Wait(1);
+    EXPECT_TRUE(IsOn(ScreenNames::MainScreen)) << "on the way along the bar";
+    EXPECT_TRUE(Waits(3, [&] { return Truck().CourseDistance() > 10; })) << "who goes on holding wants to drive";
+    player.Hands().Release(Key::Right);
 }
 
 TEST_F(MenuScreens, ReturnAnswersAPopupThatCameUnderAWindowOfThePhone) {

@@ -70,7 +70,7 @@ Routine UIQuickStartOverlay::ShowPedals() {
     }
 }
 
-// Arrow keys are pedals, until they have chosen something on the menu.
+// Arrow keys are pedals, until they have chosen something on the menu. Who goes on holding the gas wants to drive.
 void UIQuickStartOverlay::OnLateFrame() { m_wasChoosing = IsChoosing(); }
 bool UIQuickStartOverlay::IsChoosing() {
     const EventSystem* events = EventSystem::Current();
@@ -82,7 +82,23 @@ void UIQuickStartOverlay::RapidAction(RapidActionType action, const std::string&
     if (Game::ScreenManager()->IsAnyPopupOpen()) return;
     if (action != RapidActionType::Gas && action != RapidActionType::Brake) return;
     const bool isArrow = GetWorld().Service<Input>().Axis("Horizontal") != 0;
-    if (isArrow && m_wasChoosing && IsChoosing()) return;
+    if (!isArrow || !m_wasChoosing || !IsChoosing())
+        Drive(source);
+    else if (action == RapidActionType::Gas)
+        m_longHold = StartRoutine(DriveAfterLongHold(source));
+}
+
+void UIQuickStartOverlay::RapidActionEnd(RapidActionType action, const std::string& custom, Object* source) {
+    VorlaScreenBase::RapidActionEnd(action, custom, source);
+    StopRoutine(m_longHold);
+}
+
+Routine UIQuickStartOverlay::DriveAfterLongHold(Ref<Object> source) {
+    co_await RealSeconds(1.5);  // enough for the way along the whole bar
+    if (!Game::ScreenManager()->IsAnyPopupOpen()) Drive(source.Get());
+}
+
+void UIQuickStartOverlay::Drive(Object* source) {
     GoToScreen(ScreenNames::RaceScreen, source);
     if (VorlaCore::IsInternetAvailable() && !Game::IAPManager()->IsPayingCustomer()) VorlaAds::ShowBanner("");
 }

@@ -16,6 +16,7 @@ public:
 class UIQuickStartOverlay : public VorlaScreenBase {
 public:
     void RapidAction(RapidActionType action, const std::string& custom, Object* source) override;
+    void RapidActionEnd(RapidActionType action, const std::string& custom, Object* source) override;
     void OnEnable() override;
     void OnLateFrame() override;
 
@@ -25,7 +26,11 @@ public:
 private:
     static bool IsChoosing();
     Routine ShowPedals();
+    Routine DriveAfterLongHold(Ref<Object> source);
+    void Drive(Object* source);
+
     bool m_wasChoosing = false;  // in the last frame; the first arrow chooses something, too
+    RoutineId m_longHold = 0;
 };
 
 class UIGasHint : public UIComponent {
