@@ -251,7 +251,7 @@ void MultiplayerManager::EndAdvert(bool isEarned) {
 }
 
 Routine MultiplayerManager::RestartAfterAdvert() {
-    do co_await NextFrame();
-    while (Game::ScreenManager()->IsAnyPopupOpen());  // which thanks him
+    co_await NextFrame();  // by then a popup thanks him
+    co_await Until([] { return !Game::ScreenManager()->IsAnyPopupOpen(); });
     RestartLevel(true);
 }

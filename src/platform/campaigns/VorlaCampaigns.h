@@ -27,6 +27,7 @@ public:
         int32_t version = 0;
         int64_t timeActivated = 0;  // ms since 1970; 0: not known. Who was away for a year finds Christmas new again.
         FIELDS(id, version, timeActivated)
+        // The same message, whenever it came.
         bool operator==(const SeenCampaign& other) const { return id == other.id && version == other.version; }
     };
     struct CampaignRequest {

@@ -19,13 +19,13 @@ void VorlaCore::ShowSystemDialog(const std::string& sTitle, const std::string& s
         alert.FindInTree("noButton")->SetActive(isQuestion);
         if (isQuestion) alert.Find<EventSystem>()->SetMainKey(nullptr);  // Return mustn't choose for the player
     };
-    const PhoneQuestion alert{.window = "PhoneAlert",
-                              .texts = {{"titleText", sTitle},
-                                        {"bodyText", sMessage},
-                                        {"yesButton", sTrueButton},
-                                        {"noButton", sFalseButton}},
-                              .prepare = prepare};
-    World::Current().Service<Phone>().Open(alert, [isAlwaysYes = sTrueButton.empty()](const Outcome& outcome) {
+    const PhoneQuestion question{.window = "PhoneAlert",
+                                 .texts = {{"titleText", sTitle},
+                                           {"bodyText", sMessage},
+                                           {"yesButton", sTrueButton},
+                                           {"noButton", sFalseButton}},
+                                 .prepare = prepare};
+    World::Current().Service<Phone>().Open(question, [isAlwaysYes = sTrueButton.empty()](const Outcome& outcome) {
         // Cleared before the call, which may show the next dialog.
         const auto complete = std::exchange(g_state->g_dialogCompletionHandler, nullptr);
         complete(isAlwaysYes || outcome.result == PhoneResult::Succeed);

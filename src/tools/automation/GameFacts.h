@@ -19,7 +19,7 @@ public:
     float Distance() const;                    // m, the furthest of this run
     float Position() const, Height() const;    // m, where the truck is
     float Nose() const;                        // degrees above the horizon, -180 to 180
-    bool IsFlying() const;                     // no wheel on the ground
+    bool IsFlying() const;                     // no wheel on the ground, nor in water
     float Fuel() const;                        // 1 is full
     bool HasStarted() const, HasFinished() const, IsDead() const;
     std::string CauseOfDeath() const;
@@ -34,6 +34,6 @@ public:
 
     FIELDS_AFTER(Component)
     METHODS(SetPhoneOutcome, RecordInput, PlaybackInput)
-    PROPERTIES(Screen, Popup, AcceptsPresses, OnboardingStep, Stage, Truck, StageDistance, RaceTime, Distance, Position, Height,
-               Nose, IsFlying, Fuel, HasStarted, HasFinished, IsDead, CauseOfDeath, Coins, Gems)
+    PROPERTIES(Screen, Popup, AcceptsPresses, OnboardingStep, Stage, Truck, StageDistance, RaceTime, Distance, Position,
+               Height, Nose, IsFlying, Fuel, HasStarted, HasFinished, IsDead, CauseOfDeath, Coins, Gems)
 };

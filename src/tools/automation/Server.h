@@ -33,7 +33,7 @@ public:
     // From the first such call on, a run without a window stands still between them, so that the same script
     // is the same race however fast the client is.
     bool OwnsTime() const { return m_ownsTime; }
-    // Returns early when somebody asks for something.
+    // Returns early when somebody asks for something, and at once while a client waits for the game's time.
     void SleepUntil(std::chrono::steady_clock::time_point time);
 
     void OnWake() override;

@@ -116,11 +116,11 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
     // asks again because no answer came.
     const std::string once = payload["raceToken"].AsText() + payload["claimId"].AsText();
     const std::string asked = request.path + body.bytes;
-    const std::string call = !once.empty()                 ? once
-                             : m_unanswered.first == asked ? m_unanswered.second
+    const std::string id = !once.empty()                   ? once
+                           : m_unanswered.request == asked ? m_unanswered.id
                                                            : GUID::Generate().ToString();
     const HttpRequest http{.url = k_address + request.path,
-                           .headers = {{"Content-Type", body.contentType}, {k_callHeader, call}},
+                           .headers = {{"Content-Type", body.contentType}, {k_callHeader, id}},
                            .body = body.bytes,
                            .timeout = k_timeout};
     int status = 0;
@@ -142,7 +142,7 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
     }
     const bool isRefused = status >= 400 && status < 500;
     m_unanswered = {};
-    if (request.payload && !isRefused) m_unanswered = {asked, call};  // others only look
+    if (request.payload && !isRefused) m_unanswered = {asked, id};  // others only look
     onFailure(status, error);
 }
 

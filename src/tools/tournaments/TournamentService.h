@@ -93,7 +93,9 @@ private:
     std::vector<Player> m_people;
     std::string m_lastCall;  // by its own id: one that is asked again is answered again, and paid once
     Response m_lastAnswer;
-    std::pair<std::string, std::string> m_unanswered;  // what the game asked last in vain, and the call's id
+    struct {
+        std::string request, id;
+    } m_unanswered;  // what the game asked last, if in vain
 
     // What outlives the run
     struct State {

@@ -130,17 +130,20 @@ void VorlaRapidActionButton::OnPointerDown(PointerEvent& event) {
         m_touchID = event.pointerId;  // and keeps it when the key is let go
     } else if (m_touchID == k_noTouch) {
         const bool isHeard = GestureController::CanPressButton(0, m_advanced.m_allowMultitouch);
-        if (isHeard || IsPedal()) m_touchID = event.pointerId;
+        const bool mayWait = IsPedal() && event.pointerId != k_keys;  // a held key asks again in each frame
+        if (isHeard || mayWait) m_touchID = event.pointerId;
         if (isHeard) SetPressed(true);
     }
     VorlaEventTrigger::OnPointerDown(event);
 }
 
+void VorlaRapidActionButton::LetGo() {
+    m_touchID = k_noTouch;
+    if (m_isPressed) SetPressed(false);
+}
+
 void VorlaRapidActionButton::OnPointerUp(PointerEvent& event) {
-    if (event.pointerId == m_touchID || !IsPedal()) {
-        m_touchID = k_noTouch;
-        SetPressed(false);
-    }
+    if (event.pointerId == m_touchID || !IsPedal()) LetGo();
     VorlaEventTrigger::OnPointerUp(event);
 }
 
@@ -164,18 +167,18 @@ void VorlaRapidActionButton::OnPointerEnter(PointerEvent& event) {
 void VorlaRapidActionButton::OnFrame() {
     if (ActionHasCooldown()) FollowCooldown();
     // Touches can be lost, to a call or a notification; the truck mustn't drive on.
-    if (m_touchID != k_noTouch && !m_isKeyPressed && !GetWorld().Service<Input>().IsAnyPointerDown()) {
-        m_touchID = k_noTouch;
-        if (m_isPressed) SetPressed(false);
-    }
-    // A thumb that came down on a pedal while screens changed counts as soon as they are there.
-    if (m_touchID != k_noTouch && !m_isPressed && m_interactable && IsPedal() &&
-        GestureController::CanPressButton(0, m_advanced.m_allowMultitouch)) {
-        SetPressed(true);
-    }
+    if (!m_isKeyPressed && !GetWorld().Service<Input>().IsAnyPointerDown()) LetGo();
+    if (m_touchID != k_noTouch && !m_isPressed) HearWaitingThumb();
     if ((m_isPressed || m_isKeyPressed) && m_isPressureSensitive) FollowPressure();
     FollowKeys();
     ShowState();
+}
+
+// One that came down on a pedal while screens changed counts as soon as they are there, unless the pedal has gone.
+void VorlaRapidActionButton::HearWaitingThumb() {
+    const EventSystem* events = EventSystem::Current();
+    const bool isThere = m_interactable && IsPedal() && events && events->IsHolding(GetObject());
+    if (isThere && GestureController::CanPressButton(0, m_advanced.m_allowMultitouch)) SetPressed(true);
 }
 
 void VorlaRapidActionButton::FollowCooldown() {

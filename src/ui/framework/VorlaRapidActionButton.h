@@ -87,7 +87,9 @@ private:
 
     void FindRelay();
     void SetPressed(bool isPressed);
+    void LetGo();
     void Repeat();
+    void HearWaitingThumb();
     void FollowCooldown();
     void FollowKeys();
     void FollowPressure();

@@ -108,6 +108,16 @@ TEST_F(MenuScreens, WhoHoldsTheGasPastAHintDrivesOffOnceItIsRead) {
     player.Release(finger);
 }
 
+TEST_F(MenuScreens, AThumbOnAPedalOfTheMenuThatIsLeftStartsNoRace) {
+    Drive(1);
+    GoHome();
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::LevelSelect);
+    const int finger = player.Hold("gasPedalButton");
+    player.Wait(3);
+    EXPECT_TRUE(IsOn(ScreenNames::LevelSelect));
+    player.Release(finger);
+}
+
 // The menu's pedals come late, but nobody has to let go and press again.
 TEST_F(MenuScreens, WhoeverHoldsThumbOrArrowBeforeThePedalsComeDrivesOff) {
     const auto drivesOff = [&] {

@@ -90,8 +90,8 @@ void UIQuickStartOverlay::RapidAction(RapidActionType action, const std::string&
 void UIGasHint::OnFrame() {
     const EventSystem* events = EventSystem::Current();
     const bool hasKeys = events && events->IsLedByKeys();
-    GetObject().FindChild("forKeys")->SetActive(hasKeys);
-    GetObject().FindChild("forFingers")->SetActive(!hasKeys);
+    m_forKeys->SetActive(hasKeys);
+    m_forFingers->SetActive(!hasKeys);
 }
 
 void UILoadingOverlay::Show() {

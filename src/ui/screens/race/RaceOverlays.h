@@ -28,10 +28,11 @@ private:
     bool m_wasChoosing = false;  // in the last frame; the first arrow chooses something, too
 };
 
-// Shows "forKeys" below it to who used keys or a gamepad last, and "forFingers" to all others.
 class UIGasHint : public UIComponent {
 public:
-    FIELDS_AFTER(UIComponent)
     void OnEnable() override { OnFrame(); }
     void OnFrame() override;
+
+    Ref<Object> m_forKeys, m_forFingers;  // the first is for who used keys or a gamepad last
+    FIELDS_AFTER(UIComponent, m_forKeys, m_forFingers)
 };
