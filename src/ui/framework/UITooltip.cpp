@@ -98,6 +98,11 @@ void UITooltipOverlay::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
 }
 
+void UITooltipOverlay::OnWillTransitionIn() {
+    VorlaScreenBase::OnWillTransitionIn();
+    SubscribeToEvent(VorlaUIEventCode::OpenPopup, [this] { Close(); });  // it would lie on top
+}
+
 void UITooltipOverlay::SetData() {
     const Vec2 centre = m_place.Centre();
     const Vec2 tip = IsVertical() ? Vec2(centre.x, m_flipInput ? m_place.Max().y : m_place.y)

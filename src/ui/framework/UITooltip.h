@@ -60,6 +60,7 @@ private:
 class UITooltipOverlay : public VorlaScreenBase {
 public:
     void RefreshContent(const Value& payload) override;
+    void OnWillTransitionIn() override;
     void OnWake() override;
     void OnFrame() override;
 

@@ -294,6 +294,14 @@ TEST_F(ControlsTest, ATooltipOpensWhereThereIsRoomAndGoesAgain) {
     EXPECT_FALSE(manager->IsOverlayOpen(OverlayNames::TooltipOverlay));
 }
 
+TEST_F(ControlsTest, ATooltipLiesOnNoPopup) {
+    Open(R"xml(<group id="area" at="c 0 0 50 50" class="UITooltipComponent" tooltipOverlay="TooltipOverlay"/>)xml");
+    player.Press("area");
+    ASSERT_TRUE(manager->IsOverlayOpen(OverlayNames::TooltipOverlay));
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup);
+    EXPECT_FALSE(manager->IsOverlayOpen(OverlayNames::TooltipOverlay));
+}
+
 TEST_F(ControlsTest, ATooltipAlsoAnswersKeys) {
     Open(R"xml(<group at="c 0 0 50 50" class="UITooltipComponent UISelectable" tooltipOverlay="TooltipOverlay"/>)xml");
     player.Strike(Key::Up);

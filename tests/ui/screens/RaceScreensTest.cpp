@@ -106,6 +106,17 @@ TEST_F(RaceScreens, WhoPausesOnTheFinishLineMayStartAgain) {
     EXPECT_TRUE(player.IsSeen("ghostLabel"));
 }
 
+TEST_F(RaceScreens, AThumbThatStaysOnTheGasStartsAgain) {
+    const int thumb = player.Hold("RaceScreen/gas");
+    player.Wait(1);
+    Pause();
+    player.Press("PausePopup/frame/restartButton");
+    player.Wait(1);
+    EXPECT_TRUE(Stage().HasRaceStarted());
+    player.Release(thumb);
+    EXPECT_FALSE(Truck().RightInput());
+}
+
 TEST_F(RaceScreens, TheGhostsNameMakesWayForThePlayersTruck) {
     Drive(0.5);
     const CanvasGroup& name = *player.Find("ghostLabel/card").Find<CanvasGroup>();

@@ -392,9 +392,12 @@ bool UIRaceScreen::PlaybackInput(bool isOn) {
 
 void UIRaceScreen::LoadRecording() {
     m_recording.Clear();
-    m_gasButton = m_brakeButton = m_notedGas = m_notedBrake = false;
-    if (*g_input == InputMode::Played) m_recording.Load(InputRecording::CurrentName());
+    m_notedGas = m_notedBrake = false;
     const bool isPlaying = *g_input == InputMode::Played;
+    if (isPlaying) m_recording.Load(InputRecording::CurrentName());
+    // A thumb that stays on its pedal while the race starts again drives on.
+    m_gasButton = !isPlaying && m_gas && m_gas->IsPressed();
+    m_brakeButton = !isPlaying && m_brake && m_brake->IsPressed();
     for (const Ref<VorlaRapidActionButton>& pedal : {m_gas, m_brake}) {
         SetShown(pedal, !isPlaying);
     }
