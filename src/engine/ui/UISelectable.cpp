@@ -142,7 +142,8 @@ UISelectable* UISelectable::FindNeighbour(MoveDirection direction) const {
         const Vec2 longer = glm::max(Vec2(mine.width, mine.height), Vec2(theirs.width, theirs.height));
         const float ahead = glm::dot(theirs.Centre() - mine.Centre(), way);
         if (ahead <= glm::dot(longer, glm::abs(way)) / 2 || !other->MayBeChosen()) continue;
-        const Vec2 apart = theirs.Centre() - here;
+        Vec2 apart = theirs.Centre() - here;
+        if (way.x != 0) apart.y *= 1.25f;  // the way sideways keeps to its row
         const float score = glm::dot(apart, way) / glm::dot(apart, apart);
         if (score > bestScore) {
             bestScore = score;

@@ -75,6 +75,13 @@ TEST_F(NavigationTest, WhatLiesAboveAWideKeyIsntBesideIt) {
     EXPECT_EQ(After("friends", {Key::Down}), "go");
 }
 
+TEST_F(NavigationTest, TheWaySidewaysKeepsToItsRow) {
+    Open("<use part='navy' name='quit' at='c 128 98 244 88'/><use part='toggle' name='music' at='c -110 0 116 56'/>"
+         "<use part='toggle' name='sounds' at='c 178 0 116 56'/>");
+    EXPECT_EQ(After("music", {Key::Right}), "sounds");
+    EXPECT_EQ(After("sounds", {Key::Left}), "music");
+}
+
 // --- What Return presses while nothing is chosen
 
 struct MainKeyCase {
