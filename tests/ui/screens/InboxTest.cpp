@@ -11,6 +11,7 @@
 #include "platform/localisation/Language.h"
 #include "platform/notifications/VorlaNotifications.h"
 #include "platform/support/VorlaSupport.h"
+#include "ui/screens/Letters.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/inbox/CampaignViews.h"
 
@@ -42,9 +43,7 @@ protected:
         ValueMap values;
         for (const char* key : {"Welcome", "CardRoad", "Looks", "SnowWeek", "Ghosts", "Parents", "Sorry", "Birthday"})
             values["QNCampaign" + std::string(key)] = "None";
-        for (const Value& message : messages) values["QNCampaign" + message["id"].AsText()] = message["id"];
-        phone.Write("phone/remote-values.json", ToJson(values));
-        phone.Write("phone/campaigns.json", ToJson(messages));
+        SendLetters(phone, messages, std::move(values));
         bool hasCome = false;
         const int id = VorlaCampaigns::Get()->CampaignsUpdated.Add([&](const CampaignList&) { hasCome = true; });
         world.Frame(400);  // the values of the last five minutes would do
@@ -53,21 +52,9 @@ protected:
         VorlaCampaigns::Get()->CampaignsUpdated.Remove(id);
     }
     static Value Message(const std::string& id, int day, int gems, ValueMap more = {}) {
-        ValueMap message{
-            {"id", id},
-            {"name", id},
-            {"campaignVersion", 1},
-            {"intent", "InboxMessage"},
-            {"ctaType", "None"},
-            {"scheduleType", "Continuous"},
-            {"messageActive", true},
-            {"timeActivated", 1767254400000 + int64_t{day} * 86400000},
-            {"deactivationTime", 0},
-            {"assetUrl", "Welcome.png"},
-            {"thumbnailUrl", "WelcomeSmall.png"},
-            {"customData",
-             gems ? R"({"currencyType": "Premium", "currencyAmount": )" + std::to_string(gems) + "}" : ""},
-            {"messageLocales", ValueMap{{"titleen", "About " + id}, {"en", "All of it"}, {"buttonen", "Read"}}}};
+        ValueMap message = Letter(id, day, gems);
+        message["assetUrl"] = "Welcome.png";
+        message["thumbnailUrl"] = "WelcomeSmall.png";
         for (const auto& [key, value] : more) message[key] = value;
         return message;
     }

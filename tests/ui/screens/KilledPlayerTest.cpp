@@ -19,6 +19,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "ui/screens/Letters.h"
 #include "ui/screens/PlayedRace.h"
 #include "ui/screens/garage/UIUpgrade.h"
 
@@ -214,33 +215,14 @@ int Setting(const char* name, int fallback) {
     return text ? std::atoi(text) : fallback;
 }
 
-void WriteLetters(const TestPhone& phone) {
-    ValueMap values;
-    ValueList letters;
-    for (int i = 0; i < k_letters; ++i) {
-        const std::string id = "letter" + std::to_string(i);
-        values["QNCampaign" + id] = id;
-        letters.push_back(ValueMap{{"id", id},
-                                   {"name", id},
-                                   {"campaignVersion", 1},
-                                   {"intent", "InboxMessage"},
-                                   {"ctaType", "None"},
-                                   {"scheduleType", "Continuous"},
-                                   {"messageActive", true},
-                                   {"timeActivated", 1767254400000 + int64_t{i} * 86400000},
-                                   {"customData", R"({"currencyType": "Premium", "currencyAmount": 30})"},
-                                   {"messageLocales", ValueMap{{"titleen", id}, {"en", "A present"}}}});
-    }
-    phone.Write("phone/remote-values.json", ToJson(values));
-    phone.Write("phone/campaigns.json", ToJson(letters));
-}
-
 TEST(KilledPlayer, KeepsWhatHeHas) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "frames are so long here that the disk can't wait for their ends";
 #endif
     const TestPhone phone;
-    WriteLetters(phone);
+    ValueList letters;
+    for (int i = 0; i < k_letters; ++i) letters.emplace_back(Letter("letter" + std::to_string(i), i, 30));
+    SendLetters(phone, letters);
     Memory& memory =
         *new (mmap(nullptr, sizeof(Memory), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Memory;
     const int kills = Setting("PLAYER_KILLS", 4);
