@@ -155,5 +155,7 @@ void RaceRecorder::HandOver() {
         truck.ForceAntennaBreak(1);
     else
         truck.SetAntennaInvincibility(false);
+    truck.SetLeftInput(false);  // or it would race on behind the flag
+    truck.SetRightInput(false);
     m_finished = true;
 }

@@ -78,6 +78,19 @@ void RequireReferences(const Component& component, std::string_view framework) {
     if (!missing.empty()) throw TypeError(component.GetType().name + " needs elements with the ids" + missing);
 }
 
+// What a key answers with, unless its file says so itself: sound="None" keeps it silent.
+void GiveSounds(VorlaButton& button) {
+    if (!button.m_onClickSound.Name().empty()) return;
+    const ButtonActionType action = button.m_actionType;
+    const bool isWayBack = action == ButtonActionType::OnBackButton || action == ButtonActionType::Cancel;
+    const bool isChoice = action == ButtonActionType::ToggleSelected;  // felt when it is made: FeedbackEventCode
+    button.m_onClickSound = isWayBack  ? SoundClipNames::BackButton
+                            : isChoice ? SoundClipNames::DefaultTabPress
+                                       : SoundClipNames::DefaultButtonPress;
+    if (button.m_disabledSound.Name().empty()) button.m_disabledSound = SoundClipNames::LockedButton;
+    if (!isChoice) button.m_hapticFeedback = HapticFeedbackType::ImpactLight;
+}
+
 template <class T>
 void On(const char* component, const char* name, void (*set)(T& component, const std::string& value)) {
     RegisterElementAttribute(component, name, [set](const ElementAttribute& attribute) {
@@ -156,6 +169,7 @@ void On(const char* component, const char* name, void (*set)(T& component, const
         const bool saysNothing = button.m_actionType.Value() == ButtonActionType::None;
         if (saysNothing && (name == "closeButton" || name == "backButton"))
             button.m_actionType = ButtonActionType::OnBackButton;
+        GiveSounds(button);
     });
 
     On<VorlaRapidActionButton>("VorlaRapidActionButton", "rapid",
@@ -175,6 +189,9 @@ void On(const char* component, const char* name, void (*set)(T& component, const
     RegisterElementFinish("VorlaToggle", [](Component& component) {
         auto& toggle = static_cast<VorlaToggle&>(component);
         if (!toggle.Group()) toggle.m_allowSwitchOff = true;
+        if (!toggle.m_onClickSound.Name().empty()) return;
+        toggle.m_onClickSound = SoundClipNames::DefaultTabPress;
+        toggle.m_disabledSound = toggle.Group() ? SoundClipNames::LockedButton : SoundClipNames::DefaultButtonPress;
     });
 
     On<VorlaScrollRect>("VorlaScrollRect", "item", [](VorlaScrollRect& list, const std::string& value) {

@@ -97,7 +97,8 @@ TEST_F(ControlsTest, ButtonsActSoundAndTap) {
 }
 
 TEST_F(ControlsTest, ADelayedActionRunsOnceAndAsTheButtonIsThen) {
-    Open(R"xml(<use part="lime" id="go" do="Confirm" off="Cancel" delayActionBy="0.5" allowMultitouch="true"/>)xml");
+    Open(R"xml(<use part="lime" id="go" do="Confirm" off="Cancel" delayActionBy="0.5" allowMultitouch="true"
+               sound="None"/>)xml");
     player.Press("go");
     player.Press("go");
     EXPECT_THAT(Heard(0.3), IsEmpty());

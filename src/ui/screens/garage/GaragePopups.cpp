@@ -74,6 +74,7 @@ void ReportTruckUnlock(const Truck& truck, bool purchased) {
 void UIUnlockPopup::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
     m_popupAnim->GetObject().SetActive(true);
+    m_popupAnim->Play("Show");  // anew: after the last truck it stands at its end
     if (payload.IsNone()) return;
     if (auto* stage = payload.AsObject<StageInfo>()) {
         m_unlockedStage = stage;
@@ -113,6 +114,7 @@ void UIUnlockPopup::OnWillTransitionOut() {
 void UILevelUnlockPopup::RefreshContent(const Value& payload) {
     VorlaScreenBase::RefreshContent(payload);
     m_panelAnim->GetObject().SetActive(true);
+    m_panelAnim->Play("Show");
     if (payload.IsNone()) return;
     auto* stage = payload.AsObject<StageInfo>();
     if (!stage) return VorlaLoggingController::LogError("UiUnlockPopup: Invalid Payload");

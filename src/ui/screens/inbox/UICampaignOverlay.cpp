@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/animation/Animator.h"
 #include "engine/ui/UIImage.h"
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
@@ -100,6 +101,7 @@ void UICampaignOverlay::OnCampaignsSelected(const Value& parameter) {
     const bool isPaid = !VorlaCampaigns::Get()->HasSeenCampaign(*campaign) && RewardCampaignData(*campaign);
     m_present->SetActive(isPaid);
     if (isPaid) {
+        m_present->Find<Animator>()->Play("Show");  // anew, for each present
         const auto present = *campaign->GetCustomData<CampaignJsonData>();
         m_presentText->SetText("+" + std::to_string(present.currencyAmount));
         m_presentIcon->SetSprite(Currency::GetCurrencyIcon(present.currencyType));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/audio/Audio.h"
 #include "engine/scene/World.h"
 #include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/recording/RecordingManager.h"
@@ -31,6 +32,9 @@ void UIPausePopup::StartFade(Fade fade) {
     if (!WasEverOpen()) return;  // made ahead of time: the race goes on
     m_fade = fade;
     m_fadeStart = GetWorld().Time().real;
+    // Sounds don't stop with the race's time: the engine would howl on.
+    const AudioSnapshot mood = fade == Fade::In ? AudioSnapshot::Menu : AudioSnapshot::InGame;
+    GetWorld().Service<Audio>().Mixer().TransitionTo(mood, m_fadeDuration);
 }
 
 void UIPausePopup::OnFrame() {
