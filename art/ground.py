@@ -12,11 +12,11 @@ from svg import write
 LONG, ACROSS, DEEP, SCALE, FLAT = 6, 12, 3, 128, 4  # metres, pixels a metre, metres across in the space of one
 LANES, HALF = (-3.9, 3.9), 1.65
 
-# lane, verge, lip, soil, deep soil; what a surface keeps of the stage is None.
+# lane, verge, lip, soil, deep soil; what a surface keeps of the stage is None. Soils must be, or a seam shows where two kinds of ground meet.
 LOOKS = dict(
     Sand=("#F2C272", "#FBD990", "#FFCB66", None, None),
     Tarmac=("#6F7795", None, None, None, None),
-    Ice=("#9FDCF8", "#C9F0FF", "#E6FAFF", "#7FB8E4", "#4E86C4"),
+    Ice=("#9FDCF8", "#C9F0FF", "#E6FAFF", None, None),
     Snow=("#C3DAF0", "#E4F0FA", "#F4FAFF", None, None),
     Mud=("#7A4A34", "#A46A48", "#8F5A3E", None, None))
 NATURAL = dict(Tropical="Sand", Canyon="Sand", Snow="Snow")

@@ -51,6 +51,7 @@ def shapes():
         add(f"box{r}", box(0, 0, 2 * r + 4, 2 * r + 4, r), 2 * r + 4, 2 * r + 4, r)
     for r, thick in ((16, 4), (18, 4), (20, 5), (26, 9)):           # only the rim
         add(f"rim{r}", box(thick / 2, thick / 2, 2 * r + 4 - thick, 2 * r + 4 - thick, r - thick / 2, "none", f'stroke="{WHITE}" stroke-width="{thick}"'), 2 * r + 4, 2 * r + 4, r)
+    add("focus", "".join(box(6, 6, 44, 44, 21, "none", f'stroke="{colour}" stroke-width="{wide}"') for wide, colour in ((12, NAVY), (6, LEMON))), 56, 56, 27)  # round the chosen key: with dark edges, or it drowns on sand
     for name, r in (("head", 30), ("tab", 18)):                     # round above, square below
         add(name, f'<path d="M0 {r + 4}V{r}a{r} {r} 0 0 1 {r}-{r}h4a{r} {r} 0 0 1 {r} {r}v4z" fill="{WHITE}"/>', 2 * r + 4, r + 4, (r, 2, r, r))
     add("round", circle(32, 32, 32), 64, 64, 31.5)                  # pills up to 64 high

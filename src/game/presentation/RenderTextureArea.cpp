@@ -5,6 +5,7 @@
 #include <glm/gtc/quaternion.hpp>
 #include <utility>
 
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
@@ -133,6 +134,15 @@ void RenderTextureArea::LoadTruckForPreview(const std::string& name, bool setAct
     truck.SetLocalPosition({-offset.x, controller.m_spawnHeight, -offset.z});
     truck.SetLocalRotation(Quat(1, 0, 0, 0));
     truck.SetLocalScale(Vec3(1));
+    // Its springs don't give way here, so the wheels are put where they stand at rest.
+    for (const TruckController::Axle& axle : controller.m_axles) {
+        for (const Ref<Object>& wheel : {axle.m_wheelColliderLeft, axle.m_wheelColliderRight}) {
+            const auto* tyre = wheel ? wheel->Find<CircleCollider>() : nullptr;
+            if (!tyre) continue;
+            const Vec3 at = wheel->LocalPosition();
+            wheel->SetLocalPosition({at.x, std::max(at.y, tyre->Radius() - controller.m_spawnHeight), at.z});
+        }
+    }
     if (const Object* shadow = ResourceManager::LoadResource<Object>(name + "Shadow")) {
         Clone(*shadow, {.parent = &truck, .position = truck.Position()});
     }

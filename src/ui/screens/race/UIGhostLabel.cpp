@@ -28,7 +28,7 @@ COMPONENT(UIGhostLabel)
 
 namespace {
 
-constexpr float k_topBars = 80;  // canvas units
+constexpr float k_topBars = 132;  // canvas units
 
 // The tag stays whole as long as some of the truck is seen, then slips out quickly.
 // All in canvas units, from the middle of the screen.
