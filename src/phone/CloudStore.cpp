@@ -188,7 +188,7 @@ CloudStore::CloudStore(Phone& phone)
 CloudStore::~CloudStore() {
     if (m_unanswered == 0 || !m_isOnline || !IsAvailable()) return;
     FinishWriting();
-    if (m_exchange && !m_exchange->isRefused) m_known = m_exchange->cloud;
+    if (m_exchange && m_exchange->foreign.empty()) m_known = m_exchange->cloud;
     Exchange last;
     last.known = m_known;
     last.wanted = m_entries;
@@ -259,11 +259,8 @@ void CloudStore::FinishExchange(Clock::time_point asked, double seconds) {
             0, [this, last, now = Clock::now()] { FinishExchange(now, m_phone.GetWorld().Time().real - last); });
     }
     const auto exchange = std::exchange(m_exchange, nullptr);
-    if (exchange->isRefused) {
-        m_entries = exchange->cloud;
-    } else {
-        for (const std::string& key : exchange->foreign) Take(m_entries, exchange->cloud, key);
-    }
+    // What was set meanwhile belongs to what was there before, not to the other phone's.
+    if (!exchange->foreign.empty()) m_entries = exchange->cloud;
     m_known = exchange->cloud;
     if (exchange->isTooLarge) Tell(CloudChange::QuotaViolation, {});
     const bool isFirst = !std::exchange(m_hasSeenCloud, m_hasSeenCloud || !exchange->isMissed);

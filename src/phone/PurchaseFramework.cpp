@@ -82,6 +82,16 @@ public:
         return items;
     }
 
+    std::vector<StoreItem> History() const override {
+        std::vector<StoreItem> history;
+        for (const Order& order : m_orders.orders) {
+            if (order.state != Order::State::Complete) continue;
+            history.push_back(ItemOf(order.product));
+            history.back().transactionId = order.id;
+        }
+        return history;
+    }
+
     void Buy(const std::string& productId) override {
         const StoreItem item = ItemOf(productId);
         std::optional<PurchaseFailure> refusal = RefusalOf(item);

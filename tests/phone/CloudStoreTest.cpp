@@ -138,6 +138,16 @@ TEST_F(CloudTest, OfTwoPhonesThatChangeTheSameTheLaterIsToldAndLosesNothingOfThe
     EXPECT_EQ(cloud.GetInt("Premium"), 2);
     cloud.SetInt("Premium", 4);
     EXPECT_EQ(Synchronise(world).front(), "a done") << "now it knows the other's";
+
+    auto text = *ReadFile(m_phone.File("cloud/cloud.json"));
+    text.replace(text.find("4}"), 1, "5");
+    WriteFile(m_phone.File("cloud/cloud.json"), text);
+    cloud.Synchronise();
+    world.Frame(0.02);
+    cloud.SetBool("meanwhile", true);
+    for (int i = 0; i < 10; ++i) world.Frame(0.02);
+    EXPECT_EQ(cloud.GetInt("Premium"), 5);
+    EXPECT_FALSE(cloud.GetBool("meanwhile")) << "else half of it would go among the other's";
 }
 
 }  // namespace

@@ -10,6 +10,16 @@ bool IsMember(const EnumType& type, const Value& value) {
     return !value.IsNumber() || type.NameOf(value.AsInt());
 }
 
+bool IsTooLarge(const Type& type, void* at, const Value& value) {
+    if (type.kind != Type::Kind::Plain || !value.IsNumber()) return false;
+    try {
+        WriteValue(type, at, value);
+        return false;
+    } catch (const TypeError&) {
+        return true;
+    }
+}
+
 // Where the entry of that key belongs; null when this version has no place for it.
 void* PlaceIn(const Type& type, void* at, const std::string& key, const Type*& itsType) {
     if (type.kind == Type::Kind::Record) {
@@ -43,7 +53,8 @@ ValueMap WriteKnown(const Type& type, void* at, const Value& value) {
     for (const auto& [key, entry] : *map) {
         const Type* itsType = nullptr;
         void* place = PlaceIn(type, at, key, itsType);
-        if (!place || (itsType->enumeration && !IsMember(*itsType->enumeration, entry))) {
+        if (!place || (itsType->enumeration && !IsMember(*itsType->enumeration, entry)) ||
+            IsTooLarge(*itsType, place, entry)) {
             const bool isWorkedOut = type.kind == Type::Kind::Record && type.record().FindProperty(key);
             if (!isWorkedOut) unknown[key] = entry;
             continue;

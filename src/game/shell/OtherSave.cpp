@@ -8,7 +8,7 @@
 #include "platform/backend/ICloudProfileManager.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/save/VorlaSaveManager.h"
-#include "platform/store/PaidPurchases.h"
+#include "platform/store/VorlaStore.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 
@@ -40,9 +40,9 @@ void OtherSave::Subscribe() {
 }
 
 void OtherSave::OnGameStarted() {
-    PaidPurchases::GiveOwed();
+    VorlaStore::GiveOwed();
     VorlaSaveManager::CloudLoadComplete().Add(this, [](bool, bool tookOther) {
-        if (!tookOther) PaidPurchases::GiveOwed();  // else the game starts anew
+        if (!tookOther) VorlaStore::GiveOwed();  // else the game starts anew
     });
     VorlaSaveManager::SaveFailed().Add(this, [this] { StartRoutine(TellOfFailedSave()); });
     if (ICloudProfileManager::Exists()) {

@@ -16,8 +16,9 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/notifications/VorlaNotifications.h"
+#include "platform/save/PaidPurchases.h"
 #include "platform/save/VorlaSaveManager.h"
-#include "platform/store/PaidPurchases.h"
+#include "platform/store/VorlaStore.h"
 
 COMPONENT(ICloudProfileManager)
 
@@ -98,6 +99,11 @@ bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::C
 
 CloudStore& ICloudProfileManager::Store() const { return GetWorld().Service<Phone>().Get<CloudStore>(); }
 
+std::string ICloudProfileManager::Account() const {
+    const auto& user = Store().ActiveUser();
+    return user ? user->id : "";
+}
+
 bool ICloudProfileManager::CanUseCloudSave() const { return Store().IsAvailable(); }
 bool ICloudProfileManager::IsAvailable() const { return m_isProfileAvailable && Store().IsAvailable(); }
 
@@ -150,6 +156,7 @@ void ICloudProfileManager::InitialSync() {
         TakeLocalCopy();
     m_isProfileAvailable = m_initialSyncComplete = true;
     TellOfUpdate();
+    if (m_hasGameStarted) VorlaStore::GiveOwed();
 }
 
 void ICloudProfileManager::OnDataChanged(CloudChange change) {
@@ -157,7 +164,10 @@ void ICloudProfileManager::OnDataChanged(CloudChange change) {
         VorlaLoggingController::LogError("Unable to sync iCloud data, the profile has exceeded the allowed size.");
     if (change != CloudChange::ServerChange || !m_initialSyncComplete || m_isDeleting) return;
     const SaveChoice choice = Choose();
-    if (!CanReadCloud() || choice == SaveChoice::Ask || choice == SaveChoice::Cloud) Postpone(choice);
+    if (!CanReadCloud() || choice == SaveChoice::Ask || choice == SaveChoice::Cloud) return Postpone(choice);
+    PaidPurchases::Hear(*VorlaPlayerPrefs::LocalPrefs(), PaidPurchases::KnownTo(Store()), Account());
+    MirrorPreferences();
+    if (m_hasGameStarted) VorlaStore::GiveOwed();
 }
 
 // Until the game has a moment for it. Meanwhile nothing is sent.
@@ -195,8 +205,11 @@ std::optional<SaveCopy> ICloudProfileManager::Cloud() const {
     const std::string save = store.GetString(k_save);
     if (save.empty() || !IsCloudWhole()) return std::nullopt;
     SaveCopy copy = Describe(save, store.Snapshot());
-    // It has had what came from there, also when it was emptied since.
-    copy.history = WithMark(store.GetString(k_history), VorlaPlayerPrefs::LocalPrefs()->GetString(k_taken));
+    const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
+    copy.history = store.GetString(k_history);
+    // It has had what came from there, also when it was emptied since. Another account's has not.
+    if (local.GetString(PaidPurchases::k_account) == Account())
+        copy.history = WithMark(copy.history, local.GetString(k_taken));
     return copy;
 }
 
@@ -235,6 +248,7 @@ void ICloudProfileManager::TakeLocalCopy() {
     const auto cloud = Cloud();  // what is here came from it, or takes its place
     if (cloud) local.SetString(k_history, WithMark(cloud->history, cloud->mark));
     KeepAnswers(local, Answers(Store().Snapshot()));
+    PaidPurchases::Hear(local, PaidPurchases::KnownTo(Store()), Account());
     ValueMap profile;
     for (const auto& [key, value] : m_profile) {
         if (!IsPreference(key)) profile[key] = value;
@@ -261,7 +275,6 @@ void ICloudProfileManager::ResolveConflictTakeLocalPrefs() {
     TakeLocalCopy();
     VorlaPlayerPrefs::SetInt(k_version, m_version, false);
     VorlaPlayerPrefs::MarkResolved();
-    PaidPurchases::Owe(Store().GetString(PaidPurchases::k_key), VorlaPlayerPrefs::GetString(PaidPurchases::k_key));
     m_conflictPopupPending = m_paused = false;
     m_postponed.reset();
     m_resaveProfile = true;
@@ -280,7 +293,7 @@ void ICloudProfileManager::ResolveConflictTakeCloudPrefs() {
 void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLocal) {
     Prefs* local = VorlaPlayerPrefs::LocalPrefs();
     const ValueMap entries = profile.IsMap() ? *profile.Map() : m_profile;
-    const std::string paid = local->GetString(PaidPurchases::k_key);
+    const std::string paid = PaidPurchases::KnownTo(*local);
     const Value answers = Answers(*local);
     if (clearLocal) local->Clear();
     for (const auto& [serverKey, value] : entries) {
@@ -308,7 +321,7 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
     local->SetString(k_taken, mark);
     local->SetString(k_noted, mark);
     local->SetString(k_history, WithMark(text(k_history), mark));
-    PaidPurchases::Owe(paid, text(PaidPurchases::k_key));
+    PaidPurchases::Hear(*local, paid, Account());
     KeepAnswers(*local, answers);
     MirrorPreferences();  // with what is owed
     local->Save();

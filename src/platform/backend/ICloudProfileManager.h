@@ -58,6 +58,7 @@ public:
 
 private:
     CloudStore& Store() const;
+    std::string Account() const;  // whose cloud it is
     const Value* Find(const std::string& key) const;
 
     void Exchange();

@@ -45,7 +45,7 @@ public:
     void Save(bool force = false);
     NewFile TakeForWriting();  // for whoever writes it together with another file; the one before is kept then
     std::unique_ptr<Prefs> Previous() const;        // that one; none when it can't be read
-    bool IsDamaged() const { return m_isDamaged; }  // there was a file, but it couldn't be read
+    bool IsDamaged() const { return m_isDamaged; }  // there was a file, but it can't be read, or is gone
     static std::string MarkOfTogether();            // while the player's files are being replaced
     void Load();
     bool Dirty() const { return m_isDirty; }

@@ -27,7 +27,8 @@ struct VorlaSaveRoot : VorlaSave {
     bool _force = false;    // a server copy with it is taken without asking
     bool _resolved = false;
     std::optional<std::string> _deviceId;  // the vendor id of the device that saved last
-    FIELDS_AFTER(VorlaSave, _version, _force, _resolved, _deviceId)
+    std::string _paid;                     // what was paid into the balances in there: PaidPurchases
+    FIELDS_AFTER(VorlaSave, _version, _force, _resolved, _deviceId, _paid)
 
     ValueMap m_unknown;  // what a newer version has written there, carried along
 };

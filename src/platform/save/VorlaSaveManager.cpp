@@ -11,6 +11,7 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/PaidPurchases.h"
 
 namespace fs = std::filesystem;
 
@@ -40,6 +41,8 @@ bool IsRecord(const std::string& text) {
         return false;
     }
 }
+
+std::string PaidInto(const std::string& save) { return IsRecord(save) ? ParseJson(save)["_paid"].AsText() : ""; }
 
 // Before the next save replaces it: the player's progress may still be rescued by hand.
 void PutAside(const std::string& file) {
@@ -114,6 +117,7 @@ VorlaSaveManager::Record VorlaSaveManager::FromJson(const std::string& text) con
 
 std::string VorlaSaveManager::CurrentAsJson() {
     const State& state = *g_state;
+    if (VorlaPlayerPrefs::Exists()) state.current->_paid = VorlaPlayerPrefs::GetString(PaidPurchases::k_given);
     Value value = ReadValue(*state.rootType, state.current.get());
     AddUnknown(*state.rootType, value, state.current->m_unknown);
     return ToJson(value);
@@ -193,16 +197,21 @@ std::string VorlaSaveManager::LocalCopy(const std::string& name) {
 void VorlaSaveManager::StepBackIfDamaged(Prefs& preferences) {
     const std::string folder = VorlaCore::GetPictureStorageDirectory();
     const std::string saveFile = SaveFile(folder, k_saveName);
-    std::error_code ignored;  // in a folder that can't be entered nothing is damaged
-    const bool isSaveDamaged = fs::exists(saveFile, ignored) && !IsRecord(ReadFile(saveFile).value_or(""));
-    if (!isSaveDamaged && !preferences.IsDamaged()) return;
-
-    const std::string save = ReadFile(PreviousFile(folder, k_saveName)).value_or("");
-    const auto before = preferences.Previous();
-    if (!IsRecord(save) || !before) return;  // then each does what it can by itself
+    const std::string last = ReadFile(saveFile).value_or(""),
+                      save = ReadFile(PreviousFile(folder, k_saveName)).value_or("");
+    const auto before = IsRecord(last) && !preferences.IsDamaged() ? nullptr : preferences.Previous();
+    if (!IsRecord(save) || !before) {
+        // Each does what it can by itself: lost balances come from the save, and what was paid into them, too.
+        const std::string paid = PaidInto(IsRecord(last) ? last : save);
+        if (!paid.empty() && !preferences.HasKey(PaidPurchases::k_given))
+            preferences.SetString(PaidPurchases::k_given, paid);
+        return;
+    }
     LogError("The last save can't be read; the one before takes its place");
-    if (isSaveDamaged) PutAside(saveFile);
+    if (!IsRecord(last)) PutAside(saveFile);
+    const std::string paid = PaidPurchases::KnownTo(preferences) + " " + PaidInto(last);
     preferences.Copy(*before);
+    PaidPurchases::Hear(preferences, paid, preferences.GetString(PaidPurchases::k_account));
     NewFile user = preferences.TakeForWriting();
     user.old.clear();
     WriteTogether(Prefs::MarkOfTogether(), {{.path = saveFile, .content = save}, user});

@@ -7,8 +7,8 @@
 #include "phone/Phone.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/PaidPurchases.h"
 #include "platform/save/VorlaSaveManager.h"
-#include "platform/store/PaidPurchases.h"
 
 namespace {
 
@@ -87,6 +87,11 @@ void PurchasingFrameworkStrategy::OnInitialized(PurchaseStore* store, PurchaseEx
     WaitingForProductList = false;
     HasProductList = true;
     if (isRestoring) m_storeParent->StartRoutine(RestoreTransactionsFinished());
+
+    std::vector<PaidPurchases::Purchase> history;
+    for (const StoreItem& item : store->History()) history.push_back({item.transactionId, item.id});
+    PaidPurchases::HearOfStore(history);
+    VorlaStore::GiveOwed();
 }
 
 void PurchasingFrameworkStrategy::TakeOver(const StoreItem& item) {
@@ -222,7 +227,7 @@ PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {
     if (!PaidPurchases::Has(item.transactionId)) {
         const SavedAsOne together;
         Give(item);
-        PaidPurchases::Add(item.transactionId, item.id);
+        PaidPurchases::Add({item.transactionId, item.id});
     }
     EndWaitingFor(item.id);
     if (PaidPurchases::IsOnDisk(item.transactionId)) return PurchaseAnswer::Complete;

@@ -5,6 +5,8 @@
 #include "engine/base/TextForms.h"
 #include "engine/device/HostInfo.h"
 #include "platform/core/VorlaCore.h"
+#include "platform/save/PaidPurchases.h"
+#include "platform/save/VorlaSaveManager.h"
 #include "platform/store/PurchasingFrameworkStrategy.h"
 #include "platform/store/VorlaCurrency.h"
 
@@ -115,6 +117,19 @@ void VorlaStore::TransactionComplete(const std::string& productId, const std::st
                                      bool succeeded) {
     m_storeStrategy->ProductPurchased(productId);
     PurchaseReceiptReceived({productId, transactionId, purchaseData, purchaseData, signature, succeeded, isActualSale});
+}
+
+void VorlaStore::GiveOwed() {
+    const auto owed = PaidPurchases::Owed();
+    if (owed.empty() || !Exists()) return;
+    const SavedAsOne together;
+    for (const PaidPurchases::Purchase& each : owed) {
+        if (!GetProduct(each.product)) continue;  // a newer version's
+        LogInfo("The purchase " + each.transaction + " of " + each.product + " is given to the save that was kept");
+        Get()->PurchaseComplete(each.product, false);
+        Get()->PurchaseConfirmed(each.product, false, "");
+        PaidPurchases::Add(each);
+    }
 }
 
 void VorlaStore::CurrencyLog(std::string_view format, const std::vector<Value>& arguments) const {

@@ -109,6 +109,8 @@ public:
                              const std::string& purchaseData, const std::string& signature, bool isActualSale,
                              bool succeeded);
 
+    static void GiveOwed();  // what was paid for on another phone: PaidPurchases
+
     bool AddBundle(const Bundle& bundle);
     bool AddBundle(const std::string& name) { return AddBundle(Bundle{name, {}}); }
     const Bundle* GetBundle(std::string_view name) const;

@@ -41,7 +41,7 @@ TEST_F(Shell, SaveHasItsBytes) {
 
     EXPECT_EQ(
         ToJson(ToValue(save)),
-        R"({"_version":0,"_force":false,"_resolved":false,"_deviceId":"id","m_stageData":{"12":{"m_records":{"Micro1":)"
+        R"({"_version":0,"_force":false,"_resolved":false,"_deviceId":"id","_paid":"","m_stageData":{"12":{"m_records":{"Micro1":)"
         R"({"m_distance":230,"m_time":99999.0,"m_numRuns":0,"IsFinished":false}},"m_bestVehicle":2147483647,)"
         R"("m_bestVehiclePrestigeLevel":0,"m_isUnlocked":true,"m_hasShownUnlock":false,"m_lbRank":0,"m_totalRuns":0}},)"
         R"("m_truckData":{"Tank":{"m_isUnlocked":false,"m_unlockedPrestige":0,"m_selectedPrestige":0,)"

@@ -29,6 +29,20 @@ protected:
         Run(TwoPhones& test, const std::string& name, bool isOnline = true) : PhoneRun(test.folder, name, isOnline) {
             OpenMenu();
         }
+        void Buy(const char* product) {
+            const int before = Game::IAPManager()->NumProductsPurchased();
+            ASSERT_TRUE(Game::IAPManager()->StartPurchase(product));
+            ASSERT_TRUE(Waits(5, [&] { return Game::IAPManager()->NumProductsPurchased() > before; }));
+        }
+        void SignOut() {
+            GetWorld().Service<Phone>().Get<CloudStore>().SetAccount(CloudAccount::None);
+            Wait(0.2);
+        }
+        void Answer(ConflictResolution choice) {
+            ASSERT_TRUE(VorlaSaveManager::IsInConflict());
+            VorlaSaveManager::ResolveConflict(choice);
+            Wait(2);
+        }
     };
 };
 
@@ -138,11 +152,6 @@ TEST_F(TwoPhones, WhatIsWonWhileNewsWaitForAMenuIsNotGivenUpWithoutAQuestion) {
 }
 
 TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
-    const auto buy = [](Run& run, const char* product) {
-        const int before = Game::IAPManager()->NumProductsPurchased();
-        ASSERT_TRUE(Game::IAPManager()->StartPurchase(product));
-        ASSERT_TRUE(run.Waits(5, [&] { return Game::IAPManager()->NumProductsPurchased() > before; }));
-    };
     for (const bool takesCloud : {true, false}) {
         std::filesystem::remove_all(folder);
         int gems;
@@ -154,8 +163,8 @@ TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
         { Run b(*this, "b"); }
         {
             Run a(*this, "a");
-            buy(a, "gems.pocket");
-            buy(a, "noads");
+            a.Buy("gems.pocket");
+            a.Buy("noads");
             a.Play(10);
         }
         {
@@ -164,10 +173,7 @@ TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
         }
         {
             Run b(*this, "b");
-            ASSERT_TRUE(VorlaSaveManager::IsInConflict());
-            VorlaSaveManager::ResolveConflict(takesCloud ? ConflictResolution::TakeServer
-                                                         : ConflictResolution::TakeLocal);
-            b.Wait(2);
+            b.Answer(takesCloud ? ConflictResolution::TakeServer : ConflictResolution::TakeLocal);
             EXPECT_EQ(b.Metres(), takesCloud ? 110 : 1100);
             EXPECT_EQ(b.Gems(), gems + (takesCloud ? 10 : 1000) + 2000);
             EXPECT_EQ(Game::IAPManager()->NumProductsPurchased(), 2);
@@ -177,6 +183,73 @@ TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
         EXPECT_FALSE(VorlaSaveManager::IsInConflict());
         EXPECT_EQ(a.Gems(), gems + (takesCloud ? 10 : 1000) + 2000);
     }
+}
+
+TEST_F(TwoPhones, WhatBothHaveBoughtWithoutTheCloudIsThereOnceOnBoth) {
+    for (const auto& [pack, size] : {std::pair("gems.bag", 7000), std::pair("gems.pocket", 2000)}) {
+        std::filesystem::remove_all(folder);
+        int gems;
+        {
+            Run a(*this, "a");
+            a.Play(100);
+            gems = a.Gems();
+        }
+        { Run b(*this, "b"); }
+        for (const auto& [name, product] : {std::pair("a", pack), std::pair("b", "gems.pocket")}) {
+            Run run(*this, name);
+            run.SignOut();
+            run.Buy(product);
+        }
+        const int due = gems + size + 2000;
+        for (const auto& [name, expected] :
+             {std::pair("b", gems + 2000), std::pair("a", due), std::pair("b", due), std::pair("a", due)}) {
+            {
+                Run run(*this, name);
+                if (VorlaSaveManager::IsInConflict()) run.Answer(ConflictResolution::TakeLocal);
+                EXPECT_EQ(run.Gems(), expected) << pack << " on " << name;
+            }
+            const Run run(*this, name, false);
+            SaveManager::Current()->m_metresTravelled += 10;
+        }
+    }
+}
+
+TEST_F(TwoPhones, AFriendWhoSignsInIsAskedAndGetsWhatIsHis) {
+    const auto signIn = [&](const char* before, const char* now) {
+        std::filesystem::rename(folder + "/cloud", folder + "/" + before);
+        if (std::filesystem::exists(folder + "/" + now)) std::filesystem::rename(folder + "/" + now, folder + "/cloud");
+    };
+    int annas, bens;
+    {
+        Run a(*this, "a");
+        a.Play(100);
+        a.Buy("gems.bag");
+        annas = a.Gems();
+    }
+    { Run(*this, "c"); }  // Anna's next phone, which has it all from her cloud
+    signIn("anna", "ben");
+    {
+        Run b(*this, "b");
+        b.Play(10);
+        b.Buy("gems.pocket");
+        bens = b.Gems();
+    }
+    for (int turn = 0; turn < 2; ++turn) {
+        {
+            Run c(*this, "c");
+            EXPECT_EQ(c.Gems(), annas);
+            c.Answer(ConflictResolution::TakeServer);
+            EXPECT_EQ(c.Gems(), bens);
+        }
+        signIn("ben", "anna");
+        {
+            Run c(*this, "c");
+            c.Answer(ConflictResolution::TakeServer);
+            EXPECT_EQ(c.Gems(), annas);
+        }
+        signIn("anna", "ben");
+    }
+    EXPECT_EQ(Run(*this, "b").Gems(), bens);
 }
 
 TEST_F(TwoPhones, AParentsAnswerHoldsWhicheverSaveIsKept) {

@@ -3,6 +3,7 @@
 #include "engine/base/Json.h"
 #include "platform/TestPhone.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/PaidPurchases.h"
 #include "platform/save/VorlaSaveManager.h"
 
 using testing::ElementsAre;
@@ -68,7 +69,7 @@ public:
 COMPONENT(CloudSave)
 
 constexpr const char* k_save =
-    R"({"_version":5,"_force":false,"_resolved":false,"_deviceId":"4032af8d61035123906e58e067140cc5",)"
+    R"({"_version":5,"_force":false,"_resolved":false,"_deviceId":"4032af8d61035123906e58e067140cc5","_paid":"",)"
     R"("m_stages":{"1":"gold","12":"silver"},"m_truck":1,"m_offer":null,"m_expiry":"2030-01-01T00:00:00",)"
     R"("m_medals":[1],"m_garage":{"m_lifts":2,"m_levels":{"Micro":3,"Tank":1}},"m_oldScore":0,"m_filler":0})";
 
@@ -169,13 +170,42 @@ TEST(WhichSave, ACopyCountsThatHasHadAllOfTheOther) {
     EXPECT_EQ(WhichSave(SaveCopy{}, std::nullopt), SaveChoice::Here);
 }
 
+TEST_F(SaveTest, ACopyIsOwedWhatItsAccountHasPaidForAndItWasNeverGiven) {
+    struct Case {
+        const char *name, *given, *other, *account, *owed;
+    };
+    for (const Case& c :
+         {Case{"bought there", "gems|T1", "gems|T1 gems|T2", "anna", "T2"},
+          Case{"bought here", "gems|T1 gems|T2", "gems|T1", "anna", ""},
+          Case{"on both, and heard of in another order", "gems|T3 gems|T1", "gems|T1 gems|T2 gems|T3", "anna", "T2"},
+          Case{"a friend's", "gems|T1", "gems|T2|ben", "anna", ""},
+          Case{"by whom it belongs to now", "gems|T1", "gems|T2|ben", "ben", "T2"},
+          Case{"nothing that can be read", "gems|T1", "gems T2 |", "anna", ""}}) {
+        Prefs& copy = *VorlaPlayerPrefs::LocalPrefs();
+        copy.Clear();
+        copy.SetString(PaidPurchases::k_given, c.given);
+        copy.SetString(PaidPurchases::k_account, "anna");
+        for (int meeting = 0; meeting < 2; ++meeting) PaidPurchases::Hear(copy, c.other, c.account);
+        std::string owed;
+        for (const PaidPurchases::Purchase& each : PaidPurchases::Owed()) {
+            owed += each.transaction;
+            PaidPurchases::Add(each);
+        }
+        EXPECT_EQ(owed, c.owed) << c.name;
+        PaidPurchases::Hear(copy, c.other, c.account);
+        EXPECT_TRUE(PaidPurchases::Owed().empty()) << c.name;
+    }
+}
+
 TEST_F(SaveTest, WordsOfANewerVersionAreSkippedAndCarriedAlong) {
-    m_phone.Write("save.dat", R"({"_version":3,"m_stages":{"1":"gold"},"m_truck":"Submarine","m_newerThing":{"a":[1]},)"
-                              R"("m_garage":{"m_lifts":4,"m_levels":{"Micro":3,"Submarine":2},"m_doors":2}})");
+    m_phone.Write("save.dat",
+                  R"({"_version":3,"m_stages":{"1":"gold"},"m_truck":"Submarine","m_newerThing":{"a":[1]},)"
+                  R"("m_garage":{"m_lifts":4,"m_levels":{"Micro":3,"Submarine":2,"Tank":3000000000},"m_doors":2}})");
     Progress& save = Load();
     EXPECT_EQ(save.m_stages.at(1), "gold");
     EXPECT_EQ(save.m_truck, TruckType::Micro);
     EXPECT_EQ(save.m_garage.m_levels.at(TruckType::Micro), 3);
+    EXPECT_EQ(save.m_garage.m_levels.at(TruckType::Tank), 0);
     save.m_garage.m_levels[TruckType::Micro] = 5;
     VorlaSaveManager::SaveLocal();
     const Value written = ParseJson(m_phone.Read("save.dat"));
@@ -202,20 +232,31 @@ TEST_F(SaveTest, OnlyTheFileAloneIsTakenFromItsTwin) {
 TEST_F(SaveTest, ADamagedFileTakesTheOtherBackWithIt) {
     const auto save = [](int count) {
         VorlaPlayerPrefs::SetInt("Coins", count);
+        PaidPurchases::Add({"T" + std::to_string(count), "gems"});
         ProgressManager::Current()->m_garage.m_lifts = count;
         VorlaSaveManager::SaveLocal();
         FinishWriting();
     };
-    for (const char* damaged : {"save.dat", "user.dat"}) {
-        Load();
+    for (const auto& [damaged, isGone] : {std::pair("save.dat", false), std::pair("user.dat", false),
+                                          std::pair("save.dat", true), std::pair("user.dat", true)}) {
+        for (const char* file : {"save.dat", "user.dat"}) std::filesystem::remove(m_phone.File(file));
         VorlaPlayerPrefs::Create();
+        VorlaPlayerPrefs::DeleteAll();
+        Load();
         for (const int count : {1, 2, 3}) save(count);
-        m_phone.Write(damaged, m_phone.Read(damaged).substr(0, m_phone.Read(damaged).size() - 3));
+        if (isGone)
+            std::filesystem::remove(m_phone.File(damaged));
+        else
+            m_phone.Write(damaged, m_phone.Read(damaged).substr(0, m_phone.Read(damaged).size() - 3));
         VorlaPlayerPrefs::Destroy();
         m_world.Frame(0.02);
         VorlaPlayerPrefs::Create();
         EXPECT_EQ(Load().m_garage.m_lifts, 2) << damaged;
         EXPECT_EQ(VorlaPlayerPrefs::GetInt("Coins"), 2) << damaged;
+        ASSERT_EQ(PaidPurchases::Owed().size(), 1u) << damaged;
+        EXPECT_EQ(PaidPurchases::Owed().front().transaction, "T3") << damaged << " was paid for all the same";
+        VorlaPlayerPrefs::Destroy();
+        m_world.Frame(0.02);
     }
 }
 

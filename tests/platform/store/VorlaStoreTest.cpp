@@ -250,6 +250,23 @@ TEST_F(Store, APaymentThatCannotBeSavedComesAgainAndCountsOnce) {
     EXPECT_EQ(shop.Gems(), 2000);
 }
 
+TEST_F(Store, AnOldBackupGetsWhatWasPaidForSinceButWhoBeginsAnewDoesNot) {
+    const auto gemsOf = [](const char* product) {
+        Shop shop;
+        shop.Open();
+        if (*product) shop.Buy(product, "succeed");
+        return shop.Gems();
+    };
+    EXPECT_EQ(gemsOf("gems.pocket"), 2000);
+    const std::string user = phone.Read("user.dat"), save = phone.Read("save.dat");
+    EXPECT_EQ(gemsOf("gems.pocket"), 4000);
+    phone.Write("user.dat", user);
+    phone.Write("save.dat", save);
+    for (int start = 0; start < 2; ++start) EXPECT_EQ(gemsOf(""), 4000);
+    phone.Replace();
+    for (int start = 0; start < 2; ++start) EXPECT_EQ(gemsOf(""), 0);
+}
+
 TEST_F(Store, ComesBackWithTheNet) {
     Shop shop;
     shop.world.Service<Device>().SetReachability(Reachability::None);

@@ -110,6 +110,10 @@ TEST_F(Inbox, APresentIsPaidOnceWhateverHappensToItsMessage) {
     Serve({Message("present", 340, 50)});  // it comes back each year
     OpenInbox();
     EXPECT_EQ(Gems(), gems + 80);
+    Leave();
+    VorlaPlayerPrefs::DeleteKey("PaidCampaigns");  // with the save of another phone, where it was never unpacked
+    OpenInbox();
+    EXPECT_EQ(Gems(), gems + 130);
     errors.clear();  // of the lost request
 }
 

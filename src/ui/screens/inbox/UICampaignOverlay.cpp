@@ -67,8 +67,9 @@ void UICampaignOverlay::RefreshContent(const Value& payload) {
     if (VorlaCampaigns::Exists()) {
         campaigns = VorlaCampaigns::Get()->InboxCampaigns();
         SortByDate(campaigns);
-        std::erase_if(campaigns, [](const Ref<Campaign>& campaign) {
-            return VorlaCampaigns::Get()->HasSeenCampaign(*campaign) && ContainsRewards(*campaign);
+        std::erase_if(campaigns, [paid = PaidPresents()](const Ref<Campaign>& campaign) {
+            return VorlaCampaigns::Get()->HasSeenCampaign(*campaign) && ContainsRewards(*campaign) &&
+                   paid.Has(*campaign);
         });
     }
     const bool hasContent = !campaigns.empty();
@@ -98,7 +99,7 @@ void UICampaignOverlay::OnWillTransitionIn() {
 void UICampaignOverlay::OnCampaignsSelected(const Value& parameter) {
     auto* campaign = parameter.AsObject<Campaign>();
     if (!campaign) return LogError("CampaignOverlay:OnCampaignsSelected - expected to receive a valid Campaign.");
-    const bool isPaid = !VorlaCampaigns::Get()->HasSeenCampaign(*campaign) && RewardCampaignData(*campaign);
+    const bool isPaid = RewardCampaignData(*campaign);
     m_present->SetActive(isPaid);
     if (isPaid) {
         m_present->Find<Animator>()->Play("Show");  // anew, for each present
