@@ -44,7 +44,8 @@ class PurchaseStore {
 public:
     virtual ~PurchaseStore() = default;
     virtual std::vector<StoreItem> Items() const = 0;
-    virtual std::vector<StoreItem> History() const = 0;  // each purchase that was completed, of whatever kind
+    // What was bought on this phone and completed, as far as the store still knows: many forget what was used up.
+    virtual std::vector<StoreItem> History() const = 0;
     virtual void Buy(const std::string& productId) = 0;
     virtual bool IsAskingPlayer() const = 0;  // its sheet lies over the game
 };

@@ -182,8 +182,9 @@ void Prefs::Load() {
     m_entries.clear();
     const auto text = ReadFile(m_path);
     if (!text) {
-        std::error_code ignored;
-        m_isDamaged = std::filesystem::exists(BuildPath(PreviousName()), ignored);
+        std::error_code ignored;  // somebody else's, after a start with sudo, or gone
+        m_isDamaged =
+            std::filesystem::exists(m_path, ignored) || std::filesystem::exists(BuildPath(PreviousName()), ignored);
         VorlaCore::Log("Prefs: database '" + FileName(m_path) + "' does not yet exist so nothing to load.");
         return;
     }

@@ -39,41 +39,38 @@ std::string Write(const Orders& orders, const std::string& ownAccount) {
     return text;
 }
 
-// Older versions kept the last ones alone, in the order of time. What such a list lacks may just be too old for it.
-bool IsCut(const std::string& text) {
-    constexpr size_t k_mostOnce = 50;
-    const Orders orders = Read(text, "");
-    return orders.size() == k_mostOnce && Write(orders, "") != text;
-}
-
 // Whoever is signed in pays. Whose copy it is, is another matter: he may have signed in just now.
 std::string PayingAccount() {
     const CloudStore& cloud = World::Current().Service<Phone>().Get<CloudStore>();
     return cloud.IsAvailable() ? cloud.ActiveUser()->id : "";
 }
-std::string OwnAccount() {
-    const std::string own = VorlaPlayerPrefs::GetString(PaidPurchases::k_account);
-    return own.empty() ? PayingAccount() : own;
-}
 
-void Set(const char* key, const std::string& text) {
-    if (VorlaPlayerPrefs::GetString(key) != text) VorlaPlayerPrefs::SetString(key, text);
-}
+// The player's own copy.
+struct OwnLists {
+    std::string account = VorlaPlayerPrefs::GetString(PaidPurchases::k_account, PayingAccount(), false);
+    Orders given = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_given), account);
+    Orders heardOf = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_heardOf), account);
+
+    void Keep() const {
+        Set(PaidPurchases::k_given, Write(given, account));
+        Set(PaidPurchases::k_heardOf, Write(heardOf, account));
+    }
+
+private:
+    static void Set(const char* key, const std::string& text) {
+        if (VorlaPlayerPrefs::GetString(key) != text) VorlaPlayerPrefs::SetString(key, text);
+    }
+};
 
 }  // namespace
 
-bool PaidPurchases::Has(const std::string& transaction) {
-    return Read(VorlaPlayerPrefs::GetString(k_given), "").contains(transaction);
-}
+bool PaidPurchases::Has(const std::string& transaction) { return OwnLists().given.contains(transaction); }
 
 void PaidPurchases::Add(const Purchase& purchase) {
-    const std::string own = OwnAccount();
-    Orders given = Read(VorlaPlayerPrefs::GetString(k_given), own);
-    Orders heardOf = Read(VorlaPlayerPrefs::GetString(k_heardOf), own);
-    const auto known = heardOf.extract(purchase.transaction);
-    given[purchase.transaction] = known ? known.mapped() : Order{purchase.product, PayingAccount()};
-    Set(k_given, Write(given, own));
-    Set(k_heardOf, Write(heardOf, own));
+    OwnLists own;
+    const auto known = own.heardOf.extract(purchase.transaction);
+    own.given[purchase.transaction] = known ? known.mapped() : Order{purchase.product, PayingAccount()};
+    own.Keep();
 }
 
 bool PaidPurchases::IsOnDisk(const std::string& transaction) {
@@ -82,10 +79,10 @@ bool PaidPurchases::IsOnDisk(const std::string& transaction) {
 }
 
 std::vector<PaidPurchases::Purchase> PaidPurchases::Owed() {
+    const OwnLists own;
     std::vector<Purchase> owed;
-    const std::string own = OwnAccount();
-    for (const auto& [transaction, order] : Read(VorlaPlayerPrefs::GetString(k_heardOf), own)) {
-        if (order.account == own) owed.push_back({transaction, order.product});
+    for (const auto& [transaction, order] : own.heardOf) {
+        if (order.account == own.account) owed.push_back({transaction, order.product});
     }
     return owed;
 }
@@ -93,24 +90,17 @@ std::vector<PaidPurchases::Purchase> PaidPurchases::Owed() {
 void PaidPurchases::HearOfStore(const std::vector<Purchase>& closed) {
     constexpr const char* k_settled = "SettledPurchases";
     EnginePrefs& phone = EnginePrefs::Get();
-    const std::string own = OwnAccount();
-    Orders given = Read(VorlaPlayerPrefs::GetString(k_given), own);
-    Orders heardOf = Read(VorlaPlayerPrefs::GetString(k_heardOf), own);
-    const Orders settled = Read(phone.GetString(k_settled), own);
+    OwnLists own;
+    const Orders settled = Read(phone.GetString(k_settled), own.account);
     Orders news;
     for (const auto& [transaction, product] : closed) {
         const bool isKnown =
-            given.contains(transaction) || heardOf.contains(transaction) || settled.contains(transaction);
-        if (!isKnown) news[transaction] = {product, own};
+            own.given.contains(transaction) || own.heardOf.contains(transaction) || settled.contains(transaction);
+        if (!isKnown) news[transaction] = {product, own.account};
     }
-    if (phone.HasKey(k_settled)) {
-        heardOf.merge(news);
-    } else {
-        phone.SetString(k_settled, Write(news, own));
-        if (IsCut(VorlaPlayerPrefs::GetString(k_given))) given.merge(news);
-    }
-    Set(k_given, Write(given, own));
-    Set(k_heardOf, Write(heardOf, own));
+    if (!phone.HasKey(k_settled)) return phone.SetString(k_settled, Write(news, own.account));
+    own.heardOf.merge(news);
+    own.Keep();
 }
 
 std::string PaidPurchases::AllOf(const std::string& given, const std::string& heardOf, const std::string& account) {
@@ -121,16 +111,13 @@ std::string PaidPurchases::AllOf(const std::string& given, const std::string& he
 
 void PaidPurchases::Hear(Prefs& copy, const std::string& known, const std::string& account) {
     const std::string before = copy.GetString(k_account);
-    Orders given = Read(copy.GetString(k_given), before), heardOf = Read(copy.GetString(k_heardOf), before);
-    const bool isCut = IsCut(copy.GetString(k_given));
-    const size_t numGiven = given.size();
-    for (const auto& [transaction, order] : Read(known, account)) {
-        if (!given.contains(transaction)) (isCut ? given : heardOf).emplace(transaction, order);
+    const Orders given = Read(copy.GetString(k_given), before);
+    Orders heardOf = Read(copy.GetString(k_heardOf), before);
+    for (const auto& order : Read(known, account)) {
+        if (!given.contains(order.first)) heardOf.insert(order);
     }
-    const auto set = [&](const char* key, const std::string& text) {
+    for (const auto& [key, text] :
+         {std::pair(k_given, Write(given, account)), {k_heardOf, Write(heardOf, account)}, {k_account, account}}) {
         if (copy.GetString(key) != text) copy.SetString(key, text);
-    };
-    if (!isCut || given.size() > numGiven) set(k_given, Write(given, account));  // else it must still be known as cut
-    set(k_heardOf, Write(heardOf, account));
-    set(k_account, account);
+    }
 }

@@ -26,7 +26,7 @@ void Add(const Purchase& purchase);  // was just given
 bool IsOnDisk(const std::string& transaction);
 std::vector<Purchase> Owed();
 // What the store has closed, perhaps after this copy was put aside as a backup. What was closed before this
-// phone first asked stays so: who begins anew gets nothing again.
+// phone first asked stays so: who begins anew gets nothing again. A store may leave out any of it.
 void HearOfStore(const std::vector<Purchase>& closed);
 
 // --- Any

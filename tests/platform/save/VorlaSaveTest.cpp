@@ -197,6 +197,17 @@ TEST_F(SaveTest, ACopyIsOwedWhatItsAccountHasPaidForAndItWasNeverGiven) {
     }
 }
 
+TEST_F(SaveTest, AStoreThatForgetsWhatWasUsedUpTakesAndGivesNothing) {
+    VorlaPlayerPrefs::Create();
+    PaidPurchases::Add({"T1", "gems"});
+    const std::vector<PaidPurchases::Purchase> all{{"T1", "gems"}}, none;
+    for (const auto& list : {none, all, none, all}) {
+        PaidPurchases::HearOfStore(list);
+        EXPECT_TRUE(PaidPurchases::Has("T1"));
+        EXPECT_TRUE(PaidPurchases::Owed().empty());
+    }
+}
+
 TEST_F(SaveTest, WordsOfANewerVersionAreSkippedAndCarriedAlong) {
     m_phone.Write("save.dat",
                   R"({"_version":3,"m_stages":{"1":"gold"},"m_truck":"Submarine","m_newerThing":{"a":[1]},)"
@@ -237,17 +248,24 @@ TEST_F(SaveTest, ADamagedFileTakesTheOtherBackWithIt) {
         VorlaSaveManager::SaveLocal();
         FinishWriting();
     };
-    for (const auto& [damaged, isGone] : {std::pair("save.dat", false), std::pair("user.dat", false),
-                                          std::pair("save.dat", true), std::pair("user.dat", true)}) {
+    const auto cut = [](const std::string& file) { std::filesystem::resize_file(file, 20); };
+    const auto remove = [](const std::string& file) { std::filesystem::remove(file); };
+    const auto close = [&](const std::string& file) {  // as good as another user's: it is there, and can't be read
+        remove(file);
+        std::filesystem::create_directory(file);
+    };
+    using Damage = std::function<void(const std::string&)>;
+    for (const auto& [damaged, damage] : {std::pair<const char*, Damage>("save.dat", cut),
+                                          {"user.dat", cut},
+                                          {"save.dat", remove},
+                                          {"user.dat", remove},
+                                          {"user.dat", close}}) {
         for (const char* file : {"save.dat", "user.dat"}) std::filesystem::remove(m_phone.File(file));
         VorlaPlayerPrefs::Create();
         VorlaPlayerPrefs::DeleteAll();
         Load();
         for (const int count : {1, 2, 3}) save(count);
-        if (isGone)
-            std::filesystem::remove(m_phone.File(damaged));
-        else
-            m_phone.Write(damaged, m_phone.Read(damaged).substr(0, m_phone.Read(damaged).size() - 3));
+        damage(m_phone.File(damaged));
         VorlaPlayerPrefs::Destroy();
         m_world.Frame(0.02);
         VorlaPlayerPrefs::Create();
