@@ -9,7 +9,6 @@
 #include "engine/base/TextForms.h"
 #include "engine/render/Sprite.h"
 #include "game/ghosts/Leaderboard.h"
-#include "game/ghosts/RaceRecorder.h"
 #include "game/ghosts/ReplayManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/money/Currency.h"
@@ -18,7 +17,6 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
-#include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -191,72 +189,74 @@ bool StageInfo::IsCompletedInVehicleAnyPrestige(VehicleType type) const {
     return false;
 }
 
-void StageInfo::OnRunCompleted(bool uploadResult) {
-    Truck* truck = PlayerTruck();
-    const Level* level = Game::Level();
-    TruckController* controller = truck ? truck->TruckController() : nullptr;
-    if (!controller || !level || !m_save) return;
+void StageInfo::OnRunCompleted(const RunResult& run) {
+    if (!m_save) return;
     const SavedAsOne together;  // coins, records and rewards
+    TruckController& controller = *run.truck.TruckController();
 
-    const VehicleType type = truck->Type();
-    const int prestige = truck->SelectedPrestigeLevel();
-    const bool hasFinished = level->PlayerHasFinished();
-    const int distance = static_cast<int>(controller->CourseDistance());
-    const float time = hasFinished ? level->RaceTime() : k_noBestTimeValue;
+    CountCoins(run.coins);
+    UpdateSignpost(run);
+    const bool isNewRecord = UpdateRecords(run);
+    controller.SetHasSetNewRecord(isNewRecord);
+    UpdateRanks(run);
+    KeepGhost(run, isNewRecord);
+    Game::IncNumRacesThisSession();
+    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->RaceFinished(controller.CauseOfDeath());
+    SaveRun();
+}
 
-    Save& save = *SaveManager::Current();
-    save.m_coinsCollectedThisRun += level->NormalCurrencyCollected();
-    if (QuestManager* quests = Game::QuestManager()) quests->ApplyCoinsCollected(level->NormalCurrencyCollected());
+void StageInfo::CountCoins(int collected) {
+    SaveManager::Current()->m_coinsCollectedThisRun += collected;
+    if (QuestManager* quests = Game::QuestManager()) quests->ApplyCoinsCollected(collected);
+}
 
+bool StageInfo::UpdateRecords(const RunResult& run) {
+    const VehicleType type = run.truck.Type();
+    const int prestige = run.truck.SelectedPrestigeLevel();
+    const auto makeBest = [&] {
+        SetBestVehicle(type);
+        SetBestVehiclePrestigeLevel(prestige);
+    };
     auto& record = m_save->m_records[RecordKey(type, prestige)];
     if (!record) record = std::make_shared<VehicleRecord>();
-    if (m_save->m_bestVehicle == VehicleType::None) {
-        SetBestVehicle(type);
-        SetBestVehiclePrestigeLevel(prestige);
-    }
-    // Read before anything changes: it may be the same record.
-    const float bestTime = BestTime();
-    const int bestDistance = BestDistance();
+    if (m_save->m_bestVehicle == VehicleType::None) makeBest();
 
-    bool isNewRecord = false;
-    bool hasImproved = false;
-    if (hasFinished) {
-        hasImproved = time < record->m_time;
-        if (hasImproved) record->m_time = time;
-        SetNumFailuresUntilSignpost(-1);
-        isNewRecord = time < bestTime;
-    } else {
-        hasImproved = distance > record->m_distance;
-        const Truck* recommended = RecommendedTruck();
-        if (!IsCompleted() && recommended && !recommended->IsUnlocked()) {
-            SetNumFailuresUntilSignpost(NumFailuresUntilSignpost() - 1);
-        }
-        isNewRecord = distance > bestDistance;
-    }
-    if (isNewRecord) {
-        SetBestVehicle(type);
-        SetBestVehiclePrestigeLevel(prestige);
-    }
-    if (hasImproved) record->m_distance = distance;
-    controller->SetHasSetNewRecord(isNewRecord);
+    // Asked before anything changes: the best may be this very record.
+    const bool isNewRecord = run.hasFinished ? run.time < BestTime() : run.distance > BestDistance();
+    const bool hasImproved = run.hasFinished ? run.time < record->m_time : run.distance > record->m_distance;
+    if (isNewRecord) makeBest();
+    if (hasImproved) record->m_distance = run.distance;
+    record->m_time = std::min(record->m_time, run.time);
 
     ++record->m_numRuns;
     ++m_save->m_totalRuns;
-    save.m_metresTravelled += distance;
+    SaveManager::Current()->m_metresTravelled += run.distance;
+    return isNewRecord;
+}
 
+void StageInfo::UpdateSignpost(const RunResult& run) const {
+    const Truck* recommended = RecommendedTruck();
+    if (run.hasFinished)
+        SetNumFailuresUntilSignpost(-1);
+    else if (!IsCompleted() && recommended && !recommended->IsUnlocked())
+        SetNumFailuresUntilSignpost(NumFailuresUntilSignpost() - 1);
+}
+
+void StageInfo::UpdateRanks(const RunResult& run) {
     UpdatePlayerLeaderboardEntry(true);
-    UpdateRosterLeaderboardEntry(*truck, prestige);
-    RaceRecorder* recorder = level->PlayerRaceRecorder();
-    if (ReplayManager* replays = recorder ? Game::ReplayManager() : nullptr) {
-        const std::string& ghost = recorder->Data();
-        replays->UpdateLocalReplay(*this, truck->Name(), isNewRecord, distance, time, ghost);
-        if (isNewRecord && !ghost.empty() && uploadResult) {
-            replays->UpdateServerReplay(*this, type, distance, time, prestige, truck->UpgradeStringCommaSeparated(),
-                                        ghost, level->NumRespawns() > 0);
-        }
-    }
-    Game::IncNumRacesThisSession();
-    if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->RaceFinished(controller->CauseOfDeath());
+    UpdateRosterLeaderboardEntry(run.truck, run.truck.SelectedPrestigeLevel());
+}
+
+void StageInfo::KeepGhost(const RunResult& run, bool isNewRecord) const {
+    ReplayManager* replays = Game::ReplayManager();
+    if (!replays) return;
+    replays->UpdateLocalReplay(*this, run.truck.Name(), isNewRecord, run.distance, run.time, run.ghost);
+    if (!isNewRecord || run.ghost.empty() || !run.mayUpload) return;
+    replays->UpdateServerReplay(*this, run.truck.Type(), run.distance, run.time, run.truck.SelectedPrestigeLevel(),
+                                run.truck.UpgradeStringCommaSeparated(), run.ghost, run.respawns > 0);
+}
+
+void StageInfo::SaveRun() {
     VorlaSaveManager::SaveLocal();
     if (m_onCloudSave == 0) {
         m_onCloudSave = VorlaSaveManager::CloudSaveComplete().Add(

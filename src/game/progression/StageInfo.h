@@ -17,6 +17,18 @@ class Truck;
 
 ENUM(SurfaceTypeFlags, None = 0, Tarmac = 1, Sand = 2, Ice = 4, Snow = 8, Mud = 16, Water = 1073741824)
 
+// How a run ended, for all that keep count of runs.
+struct RunResult {
+    Truck& truck;  // the player's, with its controller
+    bool hasFinished = false;
+    int distance = 0;  // m
+    float time = 0;    // s; StageInfo::k_noBestTimeValue unless it has finished
+    int coins = 0;     // collected on the way
+    int respawns = 0;
+    std::string ghost;  // the run as recorded
+    bool mayUpload = true;
+};
+
 // One stage of the game: what it is called, what it asks for before it opens,
 // and how well the player did on it with each truck. The track itself is the
 // stage file that m_levelName names.
@@ -98,7 +110,7 @@ public:
     void Purchase() { SetIsUnlocked(true); }  // the caller spends the gems
 
     // --- Records
-    void OnRunCompleted(bool uploadResult);
+    void OnRunCompleted(const RunResult& run);
     // Never none: where nothing was driven it is a new one that isn't kept.
     std::shared_ptr<VehicleRecord> GetRecordForType(VehicleType type, int prestige) const;
     std::shared_ptr<VehicleRecord> BestVehicleRecord() const;
@@ -176,6 +188,13 @@ private:
     std::shared_ptr<VehicleRecord> FindRecord(VehicleType type, int prestige) const;  // none when nothing was driven
     std::shared_ptr<VehicleRecord> FirstRecord(VehicleType type) const;  // of the lowest prestige level that has one
     void AddRosterEntry(Truck& truck, int prestige);
+    // The steps of OnRunCompleted
+    static void CountCoins(int collected);
+    bool UpdateRecords(const RunResult& run);  // whether it is the best run on this stage, with any truck
+    void UpdateSignpost(const RunResult& run) const;
+    void UpdateRanks(const RunResult& run);
+    void KeepGhost(const RunResult& run, bool isNewRecord) const;
+    void SaveRun();
     void OnCloudSaveSuccess(bool success, const Value& response);
     Truck* PlayerTruck() const;
 

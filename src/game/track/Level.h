@@ -88,6 +88,7 @@ public:
     void SetupRace();
     void StartRace();  // the first press of a pedal
     void FinishRace();
+    void ShowResults(float wait = 2);  // seconds in which the end of the race is looked at
     void Reset(bool resetToLastRespawnLocation);
     void RespawnStart();             // the first press after a respawn
     void QuitRace();                 // to the choice of trucks; Component::OnQuit is the end of the program
@@ -204,6 +205,7 @@ private:
                       const std::string& paintJobId, int prestigeLevel);
     void UnloadOpponent();
     bool BeatsGhost() const;
+    void KeepRun();
     void BlockSaving(bool isBlocked);
     void ForgetCollected(bool isRespawn);
     void ResetRun();

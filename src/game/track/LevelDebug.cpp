@@ -1,12 +1,8 @@
-#include "foundation/EventCodes.h"
-#include "foundation/EventRouter.h"
-#include "game/multiplayer/MultiplayerManager.h"
 #include "game/presentation/TouchLook.h"
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/debug/DebugPanel.h"
-#include "ui/framework/ScreenNames.h"
 
 DEBUG_SECTION(Level, "Level", 90, &Level::RenderDebugPanel)
 
@@ -18,13 +14,10 @@ void Level::RenderDebugPanel() {
     if (gui.Button("Previous Section")) MovePlayer(-1);
     gui.EndRow();
     if (gui.Button("Finish Stage") && m_truckController && !m_truckController->HasFinished()) {
-        const MultiplayerManager* tournaments = Game::MultiplayerManager();
-        const bool isInChallenge = tournaments && tournaments->IsInChallenge();
         m_truckController->SetCourseDistance(GetLevelDistance());
         m_truckController->SetHasFinished(true);  // the results ask whether it has
         FinishRace();
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen,
-                                         isInChallenge ? ScreenNames::ResultsPvP2 : ScreenNames::ResultsSP2);
+        ShowResults();
         if (TouchLook* camera = FollowCamera()) camera->m_trackTarget = false;
     }
     if (gui.Button("Quit")) QuitRace();

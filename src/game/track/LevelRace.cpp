@@ -245,9 +245,37 @@ void Level::FinishRace() {
     Currency::KeepSpentInRun();  // saved with the run
     if (m_playerRaceRecorder) m_playerRaceRecorder->SetEnabled(false);
     if (m_opponentReplayDesc && m_truckController && BeatsGhost()) m_opponentReplayDesc->wasBeaten = true;
-    if (m_stageInfo) m_stageInfo->OnRunCompleted(!m_playerWasDebugMoved && !m_maxVelocityExceeded);
+    KeepRun();
     EventRouter::Global().RouteEvent(GameEventCode::Level_Finished);
     if (VorlaCampaigns::Exists()) VorlaCampaigns::Get()->StartGettingCampaigns();
+}
+
+void Level::KeepRun() {
+    Truck* truck = PlayerTruck();
+    if (!m_stageInfo || !truck || !truck->TruckController()) return;
+    const bool hasFinished = PlayerHasFinished();
+    m_stageInfo->OnRunCompleted({.truck = *truck,
+                                 .hasFinished = hasFinished,
+                                 .distance = static_cast<int>(truck->CourseDistance()),
+                                 .time = hasFinished ? RaceTime() : StageInfo::k_noBestTimeValue,
+                                 .coins = m_normalCurrencyCollected,
+                                 .respawns = m_numRespawns,
+                                 .ghost = m_playerRaceRecorder->Data(),
+                                 .mayUpload = !m_playerWasDebugMoved && !m_maxVelocityExceeded});
+}
+
+// In a tournament they come at once.
+void Level::ShowResults(float wait) {
+    StopRoutine(m_wayToResults);
+    if (!IsInChallenge())
+        m_wayToResults = StartRoutine(WaitSecondsBeforeCompleteLevel(wait));
+    else if (m_isInRace)
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsPvP2);
+}
+
+Routine Level::WaitSecondsBeforeCompleteLevel(float time) {
+    co_await Seconds(time);
+    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsSP2);
 }
 
 // Further, or as far and faster; whoever has finished only needs the time. In whole metres,
@@ -412,26 +440,18 @@ void Level::UpdateRace() {
 void Level::CompleteStage() {
     m_truckController->SetCourseDistance(GetLevelDistance());
     FinishRace();
-    EventRouter& bus = EventRouter::Global();
     Save* save = SaveManager::Current();
     if (save && save->m_onboardingStep == OnBoardingStep::Intro) {
         if (Game::Player() && Game::TruckLibrary()) {
             Game::Player()->SetLastValidSelectedTruck(Game::TruckLibrary()->GetTruckByType(VehicleType::Micro));
         }
         save->m_onboardingStep = OnBoardingStep::Level1;
-        bus.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
-    } else if (IsInChallenge()) {
-        bus.RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsPvP2);
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::VehicleSelect);
     } else {
-        m_wayToResults = StartRoutine(WaitSecondsBeforeCompleteLevel(1));
+        ShowResults(3);  // the truck rolls out
     }
     m_truckController->SetHasFinished(true);
     if (TouchLook* camera = FollowCamera()) camera->m_trackTarget = false;
-}
-
-Routine Level::WaitSecondsBeforeCompleteLevel(float time) {
-    co_await Seconds(time);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsSP2);
 }
 
 // --- Each physics step

@@ -14,7 +14,6 @@
 #include "foundation/EventRouter.h"
 #include "foundation/ResourceManager.h"
 #include "game/ghosts/RaceRecorder.h"
-#include "game/multiplayer/MultiplayerManager.h"
 #include "game/presentation/TouchLook.h"
 #include "game/presentation/TruckAudio.h"
 #include "game/shell/Game.h"
@@ -209,15 +208,11 @@ Routine TruckController::Die() {
 
     Level* level = Game::Level();
     const Save* save = SaveManager::Current();
-    const MultiplayerManager* multiplayer = Game::MultiplayerManager();
-    if (save && save->m_onboardingStep == OnBoardingStep::Intro) {
-        if (level) level->Reset(false);
-    } else if (!multiplayer || !multiplayer->IsInChallenge()) {
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsSP2);
-    } else if (level && level->IsInRace()) {
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsPvP2);
-    }
-    co_await FrameEnd();
+    if (!level) co_return;
+    if (save && save->m_onboardingStep == OnBoardingStep::Intro)
+        level->Reset(false);
+    else
+        level->ShowResults();
 }
 
 // --- The explosion's own object, kept across stages

@@ -180,7 +180,7 @@ public:
                                          : isPopup ? VorlaUIEventCode::OpenPopup
                                                    : VorlaUIEventCode::OpenOverlay,
                                          name);
-        Wait(3);  // results keep the player waiting
+        Wait(3);  // all that flies in has arrived
         const VorlaScreenBase* screen = Game::ScreenManager()->FindScreen(name);
         if (!screen) return Fail(text + " can't be shown; is there a file for it below assets/screens?");
         if (!screen->IsOpen()) return Fail(text + " closes by itself where it has nothing to do, as here");

@@ -236,16 +236,7 @@ void VorlaScreenManager::OnGoToScreen(const Value& parameter) {
         const Target<ScreenNames> target(parameter);
         way = {target.name, target.payload, true};
     }
-    // The end of a race is looked at for a moment before its results cover it.
-    if (way.m_target == ScreenNames::ResultsSP2)
-        StartRoutine(DelayGoToScreen(way.m_target, way.m_isForward, way.m_payload));
-    else
-        GoToScreen(way.m_target, way.m_isForward, way.m_payload);
-}
-
-Routine VorlaScreenManager::DelayGoToScreen(ScreenNames target, bool isForward, Value payload) {
-    co_await Seconds(2);
-    GoToScreen(target, isForward, payload);
+    GoToScreen(way.m_target, way.m_isForward, way.m_payload);
 }
 
 void VorlaScreenManager::GoToScreen(ScreenNames target, bool isForward, const Value& payload) {

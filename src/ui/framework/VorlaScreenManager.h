@@ -132,7 +132,6 @@ private:
     void OnRefreshContent(const Value& parameter);
 
     void GoToScreen(ScreenNames target, bool isForward, const Value& payload);
-    Routine DelayGoToScreen(ScreenNames target, bool isForward, Value payload);
     void RememberSource(VorlaScreenBase& screen) const;
     void CheckForScreenCollision(VorlaScreenBase& screen);
     bool IsInQuietMenu() const;

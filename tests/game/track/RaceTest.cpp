@@ -230,7 +230,7 @@ TEST(Race, RunsFromTheFirstPressToTheResults) {
     const float finish = level.RaceTime();
     for (int i = 0; i < 75; ++i) race.Step(false, true);  // rolls back over the line
     race.Truck().TriggerOutOfFuelDeath();
-    for (int i = 0; i < 5; ++i) race.Step(false, false);
+    for (int i = 0; i < 80; ++i) race.Step(false, false);
     EXPECT_TRUE(race.Truck().IsDead());
     EXPECT_TRUE(level.PlayerHasFinished()) << "whatever happens to the truck now";
     EXPECT_EQ(level.RaceTime(), finish);

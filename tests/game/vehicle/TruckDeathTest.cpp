@@ -12,6 +12,7 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/track/Level.h"
 #include "game/vehicle/Drive.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -34,6 +35,7 @@ protected:
         static_cast<Game&>(game.Add(*ComponentType::Find("Game"), {}, false)).SetInstance();
         game.Add<TruckLibrary>().Init();
         m_player = &game.AddDisabled<Player>();
+        Game::SetLevel(&game.AddDisabled<Level>());
         MakeGround({{-50, 0}, {2000, 0}}, 1);
         m_player->LoadTruck("Micro", false);
         m_truck = m_player->LoadedTruck()->TruckController();
@@ -101,7 +103,7 @@ TEST_P(Death, ThrowsTheDriverAndLeadsToTheResults) {
     EXPECT_EQ(m_heard, wanted);
 
     Step(c.secondsToResults - 0.1);
-    EXPECT_EQ(m_heard.size(), wanted.size());
+    EXPECT_NE(m_heard.back(), "GoToScreen ResultsSP2");
     Step(0.12);
     EXPECT_EQ(m_heard.back(), "GoToScreen ResultsSP2");
     EXPECT_GT(DriversWay(), 1.5f);
@@ -117,10 +119,10 @@ TEST_P(Death, ThrowsTheDriverAndLeadsToTheResults) {
 }
 
 INSTANTIATE_TEST_SUITE_P(By, Death,
-                         testing::Values(DeathCase{"Mascot", Player::CauseOfDeath::Mascot, true, 1.5},
-                                         DeathCase{"EmptyTank", Player::CauseOfDeath::NoFuel, true, 0.3},
-                                         DeathCase{"Explosion", Player::CauseOfDeath::Exploded, true, 0.3},
-                                         DeathCase{"Ravine", Player::CauseOfDeath::Fell, false, 0.3}),
+                         testing::Values(DeathCase{"Mascot", Player::CauseOfDeath::Mascot, true, 3.5},
+                                         DeathCase{"EmptyTank", Player::CauseOfDeath::NoFuel, true, 2.3},
+                                         DeathCase{"Explosion", Player::CauseOfDeath::Exploded, true, 2.3},
+                                         DeathCase{"Ravine", Player::CauseOfDeath::Fell, false, 2.3}),
                          [](const auto& row) { return std::string(row.param.name); });
 
 TEST_F(PlayersTruck, OnItsBackLosesTheMascotHalfASecondAfterItTouches) {
@@ -148,7 +150,7 @@ TEST_F(PlayersTruck, ANewRunIsNotEndedByTheLastDeath) {
     m_truck->ForceAntennaBreak(0);
     Step(0.5);
     m_truck->ResetPosition(false, {0, m_truck->m_spawnHeight}, 0, {0, 0}, 0);
-    Step(2);
+    Step(4);
     EXPECT_EQ(std::ranges::count(m_heard, "GoToScreen ResultsSP2"), 0);
 }
 

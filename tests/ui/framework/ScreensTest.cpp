@@ -260,15 +260,4 @@ TEST_F(ScreensTest, AScreenThatIsntThereLeavesThePlayerWhereHeWas) {
     EXPECT_TRUE(player.IsSeen("playButton"));
 }
 
-TEST_F(ScreensTest, ResultsComeTwoSecondsOfGameTimeLater) {
-    Add("ResultsSP2", R"xml(<screen class="HeardScreen" overlays=""/>)xml");
-    SetAssetFolder(Phone().File("assets"));
-    Route(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsSP2);
-    world.SetTimeScale(0);
-    EXPECT_THAT(Heard(3), IsEmpty());
-    world.SetTimeScale(1);
-    EXPECT_THAT(Heard(1.9), IsEmpty());
-    EXPECT_THAT(Heard(0.3), Contains("ResultsSP2 WillIn"));
-}
-
 }  // namespace

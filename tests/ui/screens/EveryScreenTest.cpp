@@ -28,7 +28,7 @@ TEST(EveryScreen, OpensAndCloses) {
     player.Wait(1);
     errors.clear();  // of what is made ahead of time and has no file yet
 
-    for (int index = 0; index < 98; ++index) {
+    for (int index = 0; VorlaScreenManager::ResourceIndexToEnum(index) != ScreenNames::None; ++index) {
         const EnumValue name = VorlaScreenManager::ResourceIndexToEnum(index);
         const std::string text = name.type->TextOf(name.number);
         if (FindAssetFile(text, ".xml").empty()) continue;
@@ -45,7 +45,7 @@ TEST(EveryScreen, OpensAndCloses) {
                                          : isPopup ? VorlaUIEventCode::OpenPopup
                                                    : VorlaUIEventCode::OpenOverlay,
                                          name);
-        player.Wait(3);  // results keep the player waiting
+        player.Wait(3);  // all that flies in has arrived
         const VorlaScreenBase* screen = manager->FindScreen(name);
         EXPECT_TRUE(screen && screen->WasEverOpen()) << text;
         if (!isScreen)
@@ -64,7 +64,7 @@ TEST(EveryScreen, SpeaksAllLanguages) {
         std::set<std::string> known;
         for (const XmlElement& entry : ParseXml(ReadText(file), file).children) known.insert(entry.Get("name"));
         ASSERT_GT(known.size(), 800u) << language;
-        for (int index = 0; index < 98; ++index) {
+        for (int index = 0; VorlaScreenManager::ResourceIndexToEnum(index) != ScreenNames::None; ++index) {
             const EnumValue name = VorlaScreenManager::ResourceIndexToEnum(index);
             const std::string screen = name.type->TextOf(name.number);
             if (FindAssetFile(screen, ".xml").empty()) continue;

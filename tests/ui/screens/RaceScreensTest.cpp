@@ -106,6 +106,17 @@ TEST_F(RaceScreens, WhoPausesOnTheFinishLineMayStartAgain) {
     EXPECT_TRUE(player.IsSeen("ghostLabel"));
 }
 
+TEST_F(RaceScreens, ResultsComeThreeSecondsOfGameTimeAfterTheFinish) {
+    Drive(1);
+    Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+    player.Wait(2.8);
+    world.SetTimeScale(0);
+    player.Wait(1);
+    EXPECT_TRUE(IsOn(ScreenNames::RaceScreen));
+    world.SetTimeScale(1);
+    EXPECT_TRUE(Waits(0.5, [&] { return IsOn(ScreenNames::ResultsSP2); }));
+}
+
 TEST_F(RaceScreens, AThumbThatStaysOnTheGasStartsAgain) {
     const int thumb = player.Hold("RaceScreen/gas");
     player.Wait(1);

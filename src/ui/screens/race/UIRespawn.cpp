@@ -83,8 +83,10 @@ void UIRespawn::OnWillTransitionOut() {
 
 void UIRespawn::OnBackButton() {
     VorlaScreenBase::OnBackButton();
-    if (Level* level = Game::Level()) level->FinishRace();
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::ResultsSP2);
+    Level* level = Game::Level();
+    if (!level) return;
+    level->FinishRace();
+    level->ShowResults();
 }
 
 void UIRespawn::Close() {
