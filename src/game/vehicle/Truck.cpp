@@ -316,11 +316,11 @@ int Truck::MaxUpgradeLevel() const {
 bool Truck::IsMaxUpgraded(UpgradePart part) const { return CurrentUpgradeLevel(part) >= HighestLevel(); }
 
 void Truck::IncrementUpgradeLevel(UpgradePart part) {
-    DebugSetUpgradeLevel(part, CurrentUpgradeLevel(part) + 1);
+    SetUpgradeLevel(part, CurrentUpgradeLevel(part) + 1);
     if (::Save* save = SaveManager::Current()) save->m_racesWithoutUpgrading = 0;
 }
 
-void Truck::DebugSetUpgradeLevel(UpgradePart part, int level) {
+void Truck::SetUpgradeLevel(UpgradePart part, int level) {
     std::vector<int32_t>* levels = UpgradeLevels(SelectedPrestigeLevel());
     const auto place = static_cast<size_t>(part);
     if (levels && place < levels->size()) (*levels)[place] = std::clamp(level, 0, HighestLevel());
@@ -334,7 +334,7 @@ int Truck::TotalUpgradeLevel() const {
 }
 
 int Truck::MaxTotalUpgradeLevel() const {
-    const int parts = SelectedPrestigeLevel() <= 0 ? 4 : k_numParts;  // boosts come with prestige
+    const int parts = SelectedPrestigeLevel() <= 0 ? k_numParts - 1 : k_numParts;  // boosts come with prestige
     return parts * HighestLevel();
 }
 

@@ -37,7 +37,7 @@ public:
     static constexpr int k_defaultMaxLevel = 10, k_gtMaxLevels = 12, k_sxMaxLevels = 14;  // levels for each part
     static constexpr int k_numPrestiges = 2;
     static constexpr int k_prestigeLevel1Cost = 500, k_prestigeLevel2Cost = 1000;
-    static constexpr int k_numParts = 5;
+    static constexpr int k_numParts = static_cast<int>(UpgradePart::None);
 
     Truck();
     ~Truck() override;
@@ -142,7 +142,7 @@ public:
     int MaxUpgradeLevel() const;  // how many levels a part has
     bool IsMaxUpgraded(UpgradePart part) const;
     void IncrementUpgradeLevel(UpgradePart part);  // the caller pays and saves
-    void DebugSetUpgradeLevel(UpgradePart part, int level);
+    void DebugSetUpgradeLevel(UpgradePart part, int level) { SetUpgradeLevel(part, level); }
     int TotalUpgradeLevel() const;
     int MaxTotalUpgradeLevel() const;
     bool IsAtMaxUpgrades() const { return TotalUpgradeLevel() >= MaxTotalUpgradeLevel(); }
@@ -180,6 +180,7 @@ public:
 private:
     int HighestLevel() const { return MaxUpgradeLevel() - 1; }
     std::vector<int32_t>* UpgradeLevels(int prestigeLevel) const;  // of the saved record; null when there are none
+    void SetUpgradeLevel(UpgradePart part, int level);
 
     Ref<StageInfo> m_requiredStage;
     TruckTuning m_live;

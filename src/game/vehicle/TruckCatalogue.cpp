@@ -9,6 +9,17 @@
 #include "game/progression/UnlockCriterion.h"
 #include "game/vehicle/Truck.h"
 
+// A part without its rows would be sold and change nothing.
+static void CheckUpgrades(const std::string& file, const Value& truck) {
+    const Value& lists = truck["upgradeData"]["upgradeLists"];
+    for (int part = 0; part < Truck::k_numParts; ++part) {
+        const std::string name = EnumName(static_cast<UpgradePart>(part));
+        if (lists[static_cast<size_t>(part)]["upgradePart"].AsText() == name) continue;
+        LogError(file + ": " + truck["name"].AsText() + " needs upgrades of " + name + " as number " +
+                 std::to_string(part + 1) + " of its upgradeLists");
+    }
+}
+
 TruckCatalogue::TruckCatalogue(World&) {
     const std::string file = FindAssetFile("data/trucks", ".json");
     try {
@@ -16,6 +27,7 @@ TruckCatalogue::TruckCatalogue(World&) {
         if (const ValueList* trucks = read["trucks"].List()) m_trucks = *trucks;
         for (const Value& truck : m_trucks) {
             RefuseUnknownKeys(TypeOf<Truck>(), truck);
+            CheckUpgrades(file, truck);
             m_names.push_back(truck["name"].AsText());
         }
     } catch (const std::exception& error) {

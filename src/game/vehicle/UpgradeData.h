@@ -7,7 +7,7 @@
 #include "engine/base/Maths.h"
 #include "engine/base/Types.h"
 
-// What a truck's upgrades change about it; `Truck::UpgradePart`.
+// What can be upgraded about a truck; `Truck::UpgradePart`. None stays last, for it tells their number.
 ENUM(UpgradePart, Speed, Grip, Stability, Terrain, Boost, None)
 
 // The numbers that make a truck drive as it does. A truck has them as built,
