@@ -113,6 +113,11 @@ ScreenResource* VorlaScreenManager::FindScreenResource(int index) {
                  "</b> not found! Try to validate and rebuild enums\nThe expected resource index is <b>" +
                  std::to_string(index) + "</b>",
              this);
+    const EnumType& names = *ResourceIndexToEnum(index).type;
+    const std::string tag = &names == &EnumTypeOf(ScreenNames{})  ? "screens"
+                            : &names == &EnumTypeOf(PopupNames{}) ? "popups"
+                                                                  : "overlays";
+    LogError("assets/screens/screens.xml needs the line <" + tag + " id=\"" + NameOf(index) + "\"/>", this);
     return nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "engine/scene/Template.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/LocalisationKeys.h"
 #include "ui/framework/ScreenTransitionListener.h"
@@ -258,6 +259,14 @@ TEST_F(ScreensTest, AScreenThatIsntThereLeavesThePlayerWhereHeWas) {
     player.Wait(1);
     EXPECT_TRUE(manager->CurrentScreen()->IsOpen());
     EXPECT_TRUE(player.IsSeen("playButton"));
+}
+
+TEST_F(ScreensTest, ANameWithoutALineInTheTableIsToldSo) {
+    DestroyNow(&manager->GetObject());
+    manager = Clone(*ParseTemplate(R"(<object name="screens"><VorlaScreenManager/></object>)", "Test.xml"))
+                  .Find<VorlaScreenManager>();
+    Route(VorlaUIEventCode::OpenPopup, PopupNames::GiftPopup);
+    EXPECT_THAT(Phone().Logged(), Contains(HasSubstr(R"(needs the line <popups id="GiftPopup"/>)")));
 }
 
 }  // namespace
