@@ -159,7 +159,8 @@ private:
         isTooLarge = text.size() > k_quota;
         isDone = !isTooLarge && WriteFile(file, text);
         std::error_code none;
-        if (isDone && merged.IsEmpty()) std::filesystem::remove(DamagedCopy(file), none);  // all means all
+        // Who removes all means all. A word to his other phones may stay.
+        if (isDone && merged.Size() <= 1) std::filesystem::remove(DamagedCopy(file), none);
         if (isDone) cloud = std::move(merged);
     }
 };

@@ -6,6 +6,7 @@
 #include "game/shell/Game.h"
 #include "game/track/Level.h"
 #include "platform/backend/ICloudProfileManager.h"
+#include "platform/core/VorlaCore.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "platform/store/VorlaStore.h"
@@ -41,12 +42,16 @@ void OtherSave::Subscribe() {
 
 void OtherSave::OnGameStarted() {
     VorlaStore::GiveOwed();
-    VorlaSaveManager::CloudLoadComplete().Add(this, [](bool, bool tookOther) {
-        if (!tookOther) VorlaStore::GiveOwed();  // else the game starts anew
-    });
     VorlaSaveManager::SaveFailed().Add(this, [this] { StartRoutine(TellOfFailedSave()); });
     if (ICloudProfileManager::Exists()) {
         ICloudProfileManager::Get()->NewsCame.Add(this, [] { OnNews(); });
+        ICloudProfileManager::Get()->WasDeleted.Add(this, [] {
+            const auto begin = [] {
+                ICloudProfileManager::DeleteLocalData();
+                StartAnew();
+            };
+            ShowMessage({VorlaCore::Localise("SAVE_DELETED_TITLE"), VorlaCore::Localise("SAVE_DELETED"), begin, begin});
+        });
         VorlaScreenManager::WhenInMenu(&Settle);  // what came before
     }
     if (!HasJustCome()) return;

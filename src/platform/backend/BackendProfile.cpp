@@ -2,6 +2,8 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
+#include "foundation/EventCodes.h"
+#include "foundation/EventSubscriptions.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
@@ -13,6 +15,13 @@ constexpr size_t k_maxKeyLength = 64;
 std::string AsLocalDate(double unixTime) { return FormatDate(DateTime::FromUnixSeconds(unixTime).ToLocal()); }
 
 }  // namespace
+
+void BackendProfile::Subscribe(Component& component) {
+    SubscribeTo(component, BootCodes::BOOT_GameInitialized, [this, &component] {
+        VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent.Add(&component, [this] { OnConflict(); });
+    });
+    SubscribeTo(component, BootCodes::BOOT_GameStarted, [this, &component] { component.StartRoutine(Poll()); });
+}
 
 bool BackendProfile::IsSignedIn() const { return VorlaBackend::IsLoggedIn(); }
 bool BackendProfile::IsValidKey(const std::string& key) const { return Utf16Length(key) <= k_maxKeyLength; }
@@ -31,8 +40,14 @@ double BackendProfile::LastLocalWrite() {
     return local ? local->LastWriteAccessUTC().ToUnixSeconds() : 0;
 }
 
+void BackendProfile::LogVersions(const std::string& what) const {
+    Log(what + " - local v" + std::to_string(LocalVersion()) + " vs server v" + std::to_string(m_version));
+}
+
 void BackendProfile::TellOfUpdate() {
-    if (VorlaPlayerPrefs::Exists()) VorlaPlayerPrefs::Get()->PrefsUpdatedEvent();
+    if (!VorlaPlayerPrefs::Exists() || VorlaPlayerPrefs::Get()->PrefsUpdatedEvent.IsEmpty()) return;
+    Log("firing PrefsUpdatedEvent...");
+    VorlaPlayerPrefs::Get()->PrefsUpdatedEvent();
 }
 
 void BackendProfile::CreateProfile() {
@@ -41,12 +56,22 @@ void BackendProfile::CreateProfile() {
     m_isProfileAvailable = true;
 }
 
-void BackendProfile::Poll() {
-    if (m_state != State::Idle || VorlaPlayerPrefs::ConflictInProgress()) return;
-    if (std::exchange(m_reloadProfile, false))
-        LoadProfile();
-    else if (m_resaveProfile && !m_paused)
-        SaveProfile();
+void BackendProfile::ReloadProfile() {
+    VorlaCore::Log("Requesting reload profile");
+    m_reloadProfile = true;
+}
+
+Routine BackendProfile::Poll() {
+    while (true) {
+        co_await NextFrame();
+        if (m_state != State::Idle || VorlaPlayerPrefs::ConflictInProgress()) continue;
+        if (std::exchange(m_reloadProfile, false)) {
+            Log("Reload profile requested, triggering load");
+            LoadProfile();
+        } else if (m_resaveProfile && !m_paused) {
+            SaveProfile();
+        }
+    }
 }
 
 // --- Loading
@@ -96,16 +121,19 @@ void BackendProfile::SaveProfile() {
     if (m_resaveProfile) return;
     SetState(State::Saving);
     const std::string userId = VorlaBackend::UserId();
+    VorlaCore::Log("VorlaPlayerPrefs[Server]: SaveProfile userId=" + userId +
+                   " deviceId=" + VorlaCore::DeviceIdentifier() + " ...");
     PutText("userId", userId);
     PutText("device", VorlaCore::DeviceIdentifier());
     PutText("timeStamp", FormatDouble(LastLocalWrite()));
     m_profile["version"] = m_version + 1;
+    Log("Non-delta save...");
     const Ref<BackendProfile> self(this);  // answers end with it
     VorlaBackend::Execute(
         "SetUserProfile", ValueMap{{"userProfile", m_profile}},
-        [this, self](const Value& response) {
+        [this, self, userId](const Value& response) {
             if (!self) return;
-            Guarded("the saved profile", nullptr, [&] { OnSaved(response); });
+            Guarded("the saved profile", nullptr, [&] { OnSaved(response, userId); });
             SetState(State::Idle);
         },
         [this, self](int, const std::string& message) {
@@ -116,10 +144,10 @@ void BackendProfile::SaveProfile() {
         VorlaBackend::k_maxRetries);
 }
 
-void BackendProfile::OnSaved(const Value& response) {
+void BackendProfile::OnSaved(const Value& response, const std::string& userId) {
     if (!response.IsMap()) return;
     const std::string result = response["result"].AsText();
-    Log("user profile save response was: " + result);
+    Log("user profile save response was: " + result + " userId1=" + userId + " userId2=" + VorlaBackend::UserId());
     if (result == "success" || result == "force") {
         ++m_version;
         if (response["forceBack"].IsMap()) CopyServerToLocal(response["forceBack"], result == "force");
@@ -131,9 +159,7 @@ void BackendProfile::OnSaved(const Value& response) {
         current["version"].AsText() + " found on the server.");
     m_profile = *current.Map();
     m_version = current["version"].AsInt();
-    VorlaPlayerPrefs::SetConflictInProgress(true);
-    if (VorlaPlayerPrefs::Exists()) VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent();
-    if (VorlaPlayerPrefs::ConflictInProgress()) VorlaPlayerPrefs::MarkUnresolved();
+    RaiseConflict("ServerProfileConflict");
 }
 
 void BackendProfile::ServerProfileSaved(int32_t version) {
@@ -144,12 +170,23 @@ void BackendProfile::ServerProfileSaved(int32_t version) {
 
 // --- Conflicts
 
+void BackendProfile::RaiseConflict(const std::string& why) {
+    LogVersions(why);
+    VorlaPlayerPrefs::SetConflictInProgress(true);
+    if (VorlaPlayerPrefs::Exists()) VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent();
+    if (VorlaPlayerPrefs::ConflictInProgress()) VorlaPlayerPrefs::MarkUnresolved();
+}
+
 void BackendProfile::OnConflict() {
     const int32_t local = LocalVersion();
+    Log("resolve conflict between local version " + std::to_string(local) + " and cloud version " +
+        std::to_string(m_version));
     const Value* device = m_profile.Find("device");
     const bool isOurs = device && device->AsText() == VorlaCore::DeviceIdentifier();
-    if (m_version == 0 || (m_autoResolutionEnabled && local >= m_version && isOurs))
+    if (m_version == 0 || (m_autoResolutionEnabled && local >= m_version && isOurs)) {
+        Log("auto-resolving");
         return ResolveConflictTakeLocalPrefs();
+    }
     FillConflictData(m_profile);
     m_conflictPopupPending = true;
     VorlaPlayerPrefs::MarkUnresolved();

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "engine/base/Value.h"
+#include "engine/scene/Component.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
 // The player's profile, as a copy in memory, and its way to and from the game's
@@ -32,7 +33,7 @@ public:
 
     void LoadProfile();
     void SaveProfile();
-    void ReloadProfile() { m_reloadProfile = true; }
+    void ReloadProfile();
     void CreateProfile();
 
     // The conflicts with the server alone, for which no popup exists.
@@ -46,11 +47,12 @@ protected:
     // Keys and kinds as the server has them.
     virtual void PutText(const std::string& key, const std::string& value) { SetString(key, value); }
 
-    void Poll();  // each frame, once the game has started
-    void OnConflict();
+    void Subscribe(Component& component);  // when it wakes
+    void RaiseConflict(const std::string& why);
     void ServerProfileSaved(int32_t version);
     void SetState(State state);
     static void Log(const std::string& message);
+    void LogVersions(const std::string& what) const;
     static int32_t LocalVersion();
     static double LastLocalWrite();  // Unix time
     void FillConflictData(const ValueMap& cloud);
@@ -64,8 +66,10 @@ protected:
     ConflictData m_conflictData;
 
 private:
+    Routine Poll();  // once the game has started
     void OnLoaded(const Value& response);
-    void OnSaved(const Value& response);
+    void OnSaved(const Value& response, const std::string& userId);
+    void OnConflict();
 
     std::string m_lastUserId;
 };

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/EventCodes.h"
-#include "foundation/EventSubscriptions.h"
 #include "platform/core/VorlaCore.h"
 
 COMPONENT(CloudProfileManager)
@@ -16,16 +14,6 @@ std::string Escaped(std::string key) {
 }
 
 }  // namespace
-
-void CloudProfileManager::OnWake() {
-    SubscribeTo(*this, BootCodes::BOOT_GameInitialized,
-                [this] { VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent.Add(this, [this] { OnConflict(); }); });
-    SubscribeTo(*this, BootCodes::BOOT_GameStarted, [this] { m_hasGameStarted = true; });
-}
-
-void CloudProfileManager::OnFrame() {
-    if (m_hasGameStarted) Poll();
-}
 
 void CloudProfileManager::Sync() {
     if (m_isProfileAvailable)
@@ -98,13 +86,6 @@ void CloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoca
 }
 
 // --- Conflicts
-
-void CloudProfileManager::ServerProfileLoaded() {
-    Log("ServerProfileLoaded - local v" + std::to_string(LocalVersion()) + " vs server v" + std::to_string(m_version));
-    VorlaPlayerPrefs::SetConflictInProgress(true);
-    VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent();
-    if (VorlaPlayerPrefs::ConflictInProgress()) VorlaPlayerPrefs::MarkUnresolved();
-}
 
 void CloudProfileManager::ResolveConflictTakeCloudPrefs() {
     Log("ResolveConflictTakeCloud");

@@ -29,12 +29,9 @@ public:
     void CopyLocalToServer();
     void CopyServerToLocal(const Value& profile, bool clearLocal) override;
 
-    void OnWake() override;
-    void OnFrame() override;
+    void OnWake() override { Subscribe(*this); }
     FIELDS_AFTER(Component)
 
 private:
-    void ServerProfileLoaded() override;
-
-    bool m_hasGameStarted = false;
+    void ServerProfileLoaded() override { RaiseConflict("ServerProfileLoaded"); }
 };

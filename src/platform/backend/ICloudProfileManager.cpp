@@ -1,17 +1,11 @@
 #include "platform/backend/ICloudProfileManager.h"
 
 #include <algorithm>
-#include <array>
-#include <map>
 
 #include "engine/base/Clock.h"
-#include "engine/base/Codes.h"
 #include "engine/base/TextForms.h"
-#include "engine/device/Ids.h"
-#include "foundation/EventCodes.h"
-#include "foundation/EventSubscriptions.h"
 #include "phone/Phone.h"
-#include "platform/backend/VorlaBackend.h"
+#include "platform/backend/ProfileEntries.h"
 #include "platform/core/DeletedAccount.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
@@ -22,78 +16,15 @@
 
 COMPONENT(ICloudProfileManager)
 
+using namespace ProfileEntries;
+
 namespace {
-
-constexpr const char* k_save = "dat";
-constexpr const char* k_version = "version";
-constexpr const char* k_game = "game";        // the version of the game that wrote last
-constexpr const char* k_history = "history";  // see SaveCopy
-constexpr const char* k_timeStamp = "timeStamp";
-
-// Only here
-constexpr const char* k_taken = "takenFromCloud";  // the mark of what was last taken from there
-constexpr const char* k_noted = "notedProgress";   // the mark to which the time stamp belongs
-
-constexpr std::array k_money{"Premium", "Workshop", "Prestige", "LifetimeEarnings"};
 
 constexpr int k_emptyingTries = 3;        // other phones may write at the same moment
 constexpr double k_longestEmptying = 15;  // s
 
-// What the profile itself keeps, and what must never get into the cloud.
-bool IsPreference(const std::string& key) {
-    for (const char* own : {k_save, k_game, k_history, k_taken, k_noted, "saveId"}) {
-        if (key == own) return false;
-    }
-    return !key.starts_with("RESTAPIToken");
-}
-
-// What the player would miss: money, looks and the run on the card road. All else is in the save, or is no loss.
-bool IsProgress(const std::string& key) {
-    return std::ranges::find(k_money, key) != k_money.end() || key.starts_with("OwnsCosmetic_") || key == "H2WState";
-}
-
-// A save and the preferences beside it.
-template <class Entries>
-SaveCopy Describe(const std::string& save, const Entries& preferences) {
-    SaveCopy copy = VorlaSaveManager::Describe(save);
-    std::map<std::string, std::string> progress;
-    for (const auto& [key, value] : preferences) {
-        if (IsProgress(key)) progress[key] = value.AsText();
-    }
-    std::string all = copy.mark;
-    for (const auto& [key, value] : progress) all += "/" + key + "=" + value;
-    constexpr size_t k_length = 12;  // of a mark; a hundred of them are kept
-    copy.mark = ToHex(Md5(all)).substr(0, k_length);
-    return copy;
-}
-
-// What the player has agreed to and his parents have said. It holds for him, whichever save he keeps.
-constexpr const char *k_acceptedTerms = "TermsOfServiceAcceptanceKey", *k_parentsId = "KwsUserId",
-                     *k_parentEmail = "KwsParentEmail", *k_parentsAnswer = "HasParentalPermission";
-
-template <class Entries>
-Value Answers(const Entries& preferences) {
-    ValueMap answers;
-    for (const auto& [key, value] : preferences) {
-        if (key == k_acceptedTerms || key == k_parentsId || key == k_parentEmail || key == k_parentsAnswer)
-            answers[key] = value;
-    }
-    return answers;
-}
-
-void KeepAnswers(Prefs& kept, const Value& givenUp) {
-    const int terms = givenUp[k_acceptedTerms].AsInt();
-    if (terms > kept.GetInt(k_acceptedTerms)) kept.SetInt(k_acceptedTerms, terms);
-
-    const bool isAllowed = givenUp[k_parentsAnswer].AsBool() && !kept.GetBool(k_parentsAnswer);
-    const std::string parent = givenUp[k_parentsId].AsText();
-    if (parent.empty() || (!kept.GetString(k_parentsId).empty() && !isAllowed)) return;
-    kept.SetString(k_parentsId, parent);
-    kept.SetString(k_parentEmail, givenUp[k_parentEmail].AsText());
-    if (isAllowed) kept.SetBool(k_parentsAnswer, true);
-}
-
 bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::Current(); }
+std::string LocalSave() { return VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName); }
 
 }  // namespace
 
@@ -104,25 +35,32 @@ std::string ICloudProfileManager::Account() const {
     return user ? user->id : "";
 }
 
-bool ICloudProfileManager::CanUseCloudSave() const { return Store().IsAvailable(); }
-bool ICloudProfileManager::IsAvailable() const { return m_isProfileAvailable && Store().IsAvailable(); }
+// --- The copy here meets the cloud's
 
-void ICloudProfileManager::OnWake() {
-    SubscribeTo(*this, BootCodes::BOOT_GameInitialized,
-                [this] { VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent.Add(this, [this] { OnConflict(); }); });
-    SubscribeTo(*this, BootCodes::BOOT_GameStarted, [this] { m_hasGameStarted = true; });
+void ICloudProfileManager::Initialize() {
+    m_paused = false;
+    Look();
+}
+
+void ICloudProfileManager::Look() {
+    if (!m_isDeleting && !m_isSending) Store().Synchronise();
 }
 
 void ICloudProfileManager::OnEnable() {
     CloudStore& store = Store();
     store.m_onUserChanged = [this](const CloudStore::User&) {
-        m_initialSyncComplete = false;  // another player's cloud, perhaps
-        if (CanUseCloudSave()) Exchange();
+        m_isProfileAvailable = false;  // another player's cloud, perhaps
+        m_profile = {};
+        if (CanUseCloudSave()) Look();
     };
-    store.m_onDataChanged = [this](CloudChange change, const std::vector<std::string>&) { OnDataChanged(change); };
+    store.m_onDataChanged = [this](CloudChange change, const std::vector<std::string>&) {
+        if (change == CloudChange::QuotaViolation)
+            VorlaLoggingController::LogError("Unable to sync iCloud data, the profile has exceeded the allowed size.");
+        if (change == CloudChange::ServerChange && m_isProfileAvailable) Meet(false);
+    };
     store.m_onSynchronised = [this](bool isDone) {
-        m_isUnreachable = !isDone;
-        if (isDone && !m_initialSyncComplete && m_state != State::Loading) InitialSync();
+        if (isDone && !m_isProfileAvailable) MeetFirst();
+        m_isAnswered = true;
     };
 }
 
@@ -133,169 +71,123 @@ void ICloudProfileManager::OnDisable() {
     store.m_onSynchronised = {};
 }
 
-// --- Which side counts
-
-void ICloudProfileManager::Initialize() {
-    m_paused = false;
-    m_saveId = NewId();
-    Exchange();
-}
-
-void ICloudProfileManager::Exchange() { Store().Synchronise(); }
-
-void ICloudProfileManager::InitialSync() {
+void ICloudProfileManager::MeetFirst() {
     VorlaPlayerPrefs::Create();
     if (std::exchange(m_beginsAnew, false)) DeleteAll();
-    TakeSnapshot();
-    const SaveChoice choice = Choose();
-    if (!CanReadCloud() || choice == SaveChoice::Ask || (choice == SaveChoice::Cloud && IsSaveLoaded()))
-        Postpone(choice);
-    else if (choice == SaveChoice::Cloud)
-        TakeCloudFiles();
-    else
-        TakeLocalCopy();
-    m_isProfileAvailable = m_initialSyncComplete = true;
+    SetState(State::Idle);
+    m_isProfileAvailable = true;
+    Meet(false);
     TellOfUpdate();
-    if (m_hasGameStarted) VorlaStore::GiveOwed();
 }
 
-void ICloudProfileManager::OnDataChanged(CloudChange change) {
-    if (change == CloudChange::QuotaViolation)
-        VorlaLoggingController::LogError("Unable to sync iCloud data, the profile has exceeded the allowed size.");
-    if (change != CloudChange::ServerChange || !m_initialSyncComplete || m_isDeleting) return;
-    const SaveChoice choice = Choose();
-    if (!CanReadCloud() || choice == SaveChoice::Ask || choice == SaveChoice::Cloud) return Postpone(choice);
-    PaidPurchases::Hear(*VorlaPlayerPrefs::LocalPrefs(), PaidPurchases::KnownTo(Store()), Account());
-    MirrorPreferences();
-    if (m_hasGameStarted) VorlaStore::GiveOwed();
+void ICloudProfileManager::Settle() {
+    if (VorlaPlayerPrefs::ConflictInProgress()) Meet(true);
 }
 
-// Until the game has a moment for it. Meanwhile nothing is sent.
-void ICloudProfileManager::Postpone(SaveChoice choice) {
-    FillConflictData(Store().Snapshot());
+// At the start, whenever another phone has left something there, and once more when there is a good moment.
+void ICloudProfileManager::Meet(bool isGoodMoment) {
+    if (m_isDeleting || VorlaSaveManager::IsInConflict()) return;  // the player is about to decide
+    const Verdict verdict = Judge();
+    if (verdict == Verdict::Keep) return KeepLocalCopy();
+    if (verdict == Verdict::Take && !IsSaveLoaded()) return TakeCloudCopy();
+
+    // A running game waits for that, and sends nothing until then.
+    FillConflictData(CloudEntries());
     VorlaPlayerPrefs::MarkUnresolved();
-    if (!CanReadCloud()) return;
-    m_postponed = choice;
-    NewsCame();
+    if (verdict == Verdict::LeaveAlone) return;
+    if (!isGoodMoment) return NewsCame();
+    if (verdict == Verdict::BeginAnew) return WasDeleted();
+    VorlaSaveManager::SettleConflict(
+        verdict == Verdict::Ask ? ConflictResolution::Prompt : ConflictResolution::TakeServer,
+        Store().GetString(k_save));
 }
 
-SaveChoice ICloudProfileManager::Choose() const {
+ICloudProfileManager::Verdict ICloudProfileManager::Judge() const {
+    // Deleted is deleted, on all phones. Who has begun anew since, or is somebody else, isn't meant.
+    const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
+    const bool isSameAccount = local.GetString(PaidPurchases::k_account) == Account();
+    if (isSameAccount && local.GetInt(k_deletions) < Store().GetInt(k_deletions)) return Verdict::BeginAnew;
+
+    // What our own version can't read is damaged, and may be replaced. A newer one's may not.
+    const std::string save = Store().GetString(k_save);
+    const bool isReadable = save.empty() || m_hasProgress(save);
+    if (!isReadable && Store().GetString(k_game) != VorlaCore::GetBundleVersion()) return Verdict::LeaveAlone;
+
     const auto here = Here(), cloud = Cloud();
     // A phone that only looks in writes, too. No game starts anew for that.
-    if (IsSaveLoaded() && here && cloud && here->mark == cloud->mark) return SaveChoice::Same;
-    const SaveChoice choice = WhichSave(here, cloud);
-    if (choice != SaveChoice::Ask || !m_hasProgress) return choice;
-    const bool isAnythingHere =
-        m_hasProgress(VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName)).value_or(false);
-    return isAnythingHere ? choice : SaveChoice::Cloud;  // nobody is asked about nothing
+    if (IsSaveLoaded() && here && cloud && here->mark == cloud->mark) return Verdict::Keep;
+    switch (WhichSave(here, cloud)) {
+        case SaveChoice::Cloud: return Verdict::Take;
+        case SaveChoice::Ask:  // but nobody about nothing
+            return m_hasProgress(LocalSave()).value_or(false) ? Verdict::Ask : Verdict::Take;
+        default: return Verdict::Keep;
+    }
 }
 
 // What can't be read isn't there.
 std::optional<SaveCopy> ICloudProfileManager::Here() const {
     const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
-    const std::string save = VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName);
+    const std::string save = LocalSave();
     if (save.empty() || (local.IsDamaged() && !IsSaveLoaded())) return std::nullopt;
-    SaveCopy copy = Describe(save, local);
-    copy.history = local.GetString(k_history);
-    return copy;
+    return Describe(save, Of(local));
 }
 
 std::optional<SaveCopy> ICloudProfileManager::Cloud() const {
-    const CloudStore& store = Store();
-    const std::string save = store.GetString(k_save);
-    if (save.empty() || !IsCloudWhole()) return std::nullopt;
-    SaveCopy copy = Describe(save, store.Snapshot());
-    const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
-    copy.history = store.GetString(k_history);
-    // It has had what came from there, also when it was emptied since. Another account's has not.
-    if (local.GetString(PaidPurchases::k_account) == Account())
-        copy.history = WithMark(copy.history, local.GetString(k_taken));
-    return copy;
-}
-
-bool ICloudProfileManager::IsCloudWhole() const {
-    const ValueMap cloud = Store().Snapshot();
-    const auto isNumber = [&](const char* key) {
-        const Value* value = cloud.Find(key);
-        return !value || value->IsNumber();
-    };
     const std::string save = Store().GetString(k_save);
-    return std::ranges::all_of(k_money, isNumber) && (save.empty() || !m_hasProgress || m_hasProgress(save));
+    if (save.empty() || !m_hasProgress(save)) return std::nullopt;
+    return Describe(save, CloudEntries());
 }
 
-// What our own version can't read is damaged, and may be replaced.
-bool ICloudProfileManager::CanReadCloud() const {
-    return IsCloudWhole() || Store().GetString(k_game) == VorlaCore::GetBundleVersion();
+ValueMap ICloudProfileManager::CloudEntries() const {
+    ValueMap entries = Store().Snapshot();
+    RemoveWhatIsNoMoney(entries);
+    return entries;
 }
 
-void ICloudProfileManager::TakeSnapshot() {
-    m_profile = Store().Snapshot();
-    m_version = Store().GetInt(k_version);
-    SetState(State::Idle);
+// --- One takes the other's place
+
+// What is here came from the cloud's copy, or takes its place.
+void ICloudProfileManager::KeepLocalCopy() {
+    Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
+    if (const auto cloud = Cloud()) local.SetString(k_history, WithMark(cloud->history, cloud->mark));
+    KeepAnswers(local, Store().Snapshot());
+    PaidPurchases::Hear(local, PaidPurchases::KnownTo(Store()), Account());
+    local.SetInt(k_deletions, Store().GetInt(k_deletions));
+    Mirror(LocalSave());
+    VorlaPlayerPrefs::MarkResolved();
+    VorlaStore::GiveOwed();
 }
 
 // Before the save is loaded: it will find the cloud's in its file.
-void ICloudProfileManager::TakeCloudFiles() {
+void ICloudProfileManager::TakeCloudCopy() {
     VorlaPlayerPrefs::Hold();
-    CopyServerToLocal(m_profile, true);
+    CopyServerToLocal(CloudEntries(), true);
     VorlaPlayerPrefs::Release();
     VorlaSaveManager::ReplaceLocal(VorlaSaveManager::k_saveName, GetString(k_save, ""));
 }
 
-// Whoever reads a preference asks the copy first, so it must know what was changed without it.
-void ICloudProfileManager::TakeLocalCopy() {
-    Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
-    const auto cloud = Cloud();  // what is here came from it, or takes its place
-    if (cloud) local.SetString(k_history, WithMark(cloud->history, cloud->mark));
-    KeepAnswers(local, Answers(Store().Snapshot()));
-    PaidPurchases::Hear(local, PaidPurchases::KnownTo(Store()), Account());
-    ValueMap profile;
-    for (const auto& [key, value] : m_profile) {
-        if (!IsPreference(key)) profile[key] = value;
-    }
-    m_profile = std::move(profile);
-    MirrorPreferences();
-    TakeLocalSave();
-}
-
-void ICloudProfileManager::MirrorPreferences() {
-    for (const auto& [key, value] : *VorlaPlayerPrefs::LocalPrefs()) {
-        if (IsPreference(key) && IsValidKey(key)) m_profile[key] = value;
-    }
-}
-
-void ICloudProfileManager::TakeLocalSave() {
-    const std::string save = VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName);
-    if (!save.empty()) m_profile[k_save] = save;
-}
-
 void ICloudProfileManager::ResolveConflictTakeLocalPrefs() {
+    if (Judge() == Verdict::BeginAnew) return Meet(true);  // deleted while the player was thinking
     Log("ResolveConflictTakeLocal");
-    m_version = std::max(m_version, Store().GetInt(k_version));
-    TakeLocalCopy();
-    VorlaPlayerPrefs::SetInt(k_version, m_version, false);
-    VorlaPlayerPrefs::MarkResolved();
+    KeepLocalCopy();
     m_conflictPopupPending = m_paused = false;
-    m_postponed.reset();
     m_resaveProfile = true;
     NoteProgress();
     Push();
 }
 
 void ICloudProfileManager::ResolveConflictTakeCloudPrefs() {
+    if (Judge() == Verdict::BeginAnew) return Meet(true);
     Log("ResolveConflictTakeCloud");
-    TakeSnapshot();
-    CopyServerToLocal(m_profile, true);
+    CopyServerToLocal(CloudEntries(), true);
     m_conflictPopupPending = m_paused = false;
-    m_postponed.reset();
 }
 
 void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLocal) {
-    Prefs* local = VorlaPlayerPrefs::LocalPrefs();
-    const ValueMap entries = profile.IsMap() ? *profile.Map() : m_profile;
-    const std::string paid = PaidPurchases::KnownTo(*local);
-    const Value answers = Answers(*local);
-    if (clearLocal) local->Clear();
+    Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
+    const ValueMap entries = profile.IsMap() ? *profile.Map() : m_profile, before = Of(local);
+    const std::string paid = PaidPurchases::KnownTo(local);
+    if (clearLocal) local.Clear();
     for (const auto& [serverKey, value] : entries) {
         if (!IsPreference(serverKey)) continue;
         std::string key = serverKey;
@@ -303,28 +195,24 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
         const bool isWhole = value.GetKind() == Value::Kind::Int32 || value.GetKind() == Value::Kind::Int64;
         const bool isDouble = value.GetKind() == Value::Kind::Double;
         if (isWhole || (isDouble && key.starts_with('i')))
-            local->SetInt(key, value.AsInt());
+            local.SetInt(key, value.AsInt());
         else if (value.GetKind() == Value::Kind::Float || (isDouble && key.starts_with('f')))
-            local->SetFloat(key, value.AsFloat());
+            local.SetFloat(key, value.AsFloat());
         else if (value.IsText())
-            local->SetString(key, *value.Text());
+            local.SetString(key, *value.Text());
         else if (value.GetKind() == Value::Kind::Bool)
-            local->SetBool(key, value.AsBool());
+            local.SetBool(key, value.AsBool());
         else if (!isDouble)
             VorlaCore::LogWarning("CloudProfileManager: Could not get the type for server key: " + serverKey);
     }
-    const auto text = [&](const char* key) {
-        const Value* value = entries.Find(key);
-        return value ? value->AsText() : "";
-    };
-    const std::string mark = Describe(text(k_save), entries).mark;
-    local->SetString(k_taken, mark);
-    local->SetString(k_noted, mark);
-    local->SetString(k_history, WithMark(text(k_history), mark));
-    PaidPurchases::Hear(*local, paid, Account());
-    KeepAnswers(*local, answers);
-    MirrorPreferences();  // with what is owed
-    local->Save();
+    const Value* save = entries.Find(k_save);
+    const SaveCopy copy = Describe(save ? save->AsText() : LocalSave(), entries);
+    local.SetString(k_noted, copy.mark);
+    local.SetString(k_history, WithMark(copy.history, copy.mark));
+    PaidPurchases::Hear(local, paid, Account());
+    KeepAnswers(local, before);
+    Mirror(save ? save->AsText() : LocalSave());
+    local.Save();
     VorlaPlayerPrefs::MarkResolved();
     TellOfUpdate();
 }
@@ -350,24 +238,9 @@ void ICloudProfileManager::CopyCloudToLocalPrefs(bool clearLocal) {
     TellOfUpdate();
 }
 
-void ICloudProfileManager::OnFrame() {
-    if (m_hasGameStarted) Poll();
-}
-
-void ICloudProfileManager::Look() {
-    if (!m_isDeleting && !m_syncInProgress) Exchange();
-}
-
-void ICloudProfileManager::Settle() {
-    const auto choice = std::exchange(m_postponed, std::nullopt);
-    if (!choice) return;
-    // The race that the news waited for may have been won: then there is something to lose here, too.
-    const bool mustAsk = *choice == SaveChoice::Ask || Choose() == SaveChoice::Ask;
-    VorlaSaveManager::SettleConflict(mustAsk ? ConflictResolution::Prompt : ConflictResolution::TakeServer,
-                                     Store().GetString(k_save));
-}
-
+// The game's server has a rule of its own.
 void ICloudProfileManager::ServerProfileLoaded() {
+    LogVersions("ServerProfileLoaded");
     VorlaPlayerPrefs::SetConflictInProgress(true);
     if (m_version != 0 && LocalVersion() < m_version)
         CopyServerToLocal(m_profile, true);
@@ -377,40 +250,44 @@ void ICloudProfileManager::ServerProfileLoaded() {
 
 // --- To the cloud
 
+// Whoever reads a preference asks the copy first, so it must know what was changed without it.
+void ICloudProfileManager::Mirror(const std::string& save) {
+    m_profile = {};
+    for (const auto& [key, value] : *VorlaPlayerPrefs::LocalPrefs()) {
+        if (IsPreference(key) && IsValidKey(key)) m_profile[key] = value;
+    }
+    if (!save.empty()) m_profile[k_save] = save;
+}
+
 void ICloudProfileManager::Sync() {
     if (m_paused || m_isDeleting || VorlaPlayerPrefs::IsHeld()) return;
     NoteProgress();
     if (VorlaPlayerPrefs::ConflictInProgress()) return;
-    if (!m_initialSyncComplete) {  // until now nobody could be reached
-        if (!std::exchange(m_syncInProgress, true)) Store().Synchronise([this](bool) { m_syncInProgress = false; });
-        return;
-    }
+    if (!m_isProfileAvailable) return Look();                          // until now nobody could be reached
     if (Prefs* local = VorlaPlayerPrefs::LocalPrefs()) local->Save();  // none at the very end
-    TakeLocalSave();                                                   // as it is now, with the preferences of now
+    m_profile[k_save] = LocalSave();                                   // as it is now, with the preferences of now
     Push();  // also while an exchange runs: should the game end now, the last one takes it along
-    m_isSyncWanted = m_syncInProgress;
-    if (std::exchange(m_syncInProgress, true)) return;
+    if (std::exchange(m_isSending, true)) return;
     Store().Synchronise([this](bool isDone) {
-        m_syncInProgress = false;
-        if (isDone) ServerProfileSaved(Store().IntInCloud(k_version));
+        m_isSending = false;
+        const int32_t version = Store().IntInCloud(k_version);
+        if (isDone) ServerProfileSaved(version);
         Synchronised(isDone);
-        if (std::exchange(m_isSyncWanted, false) && isDone) Sync();
+        if (isDone && version != m_version) Sync();  // there was more meanwhile
     });
 }
 
 // When the player last achieved something here, and what the cloud is about to have had. It is kept here first:
 // else what we sent ourselves might come back as somebody else's.
 void ICloudProfileManager::NoteProgress() {
-    Prefs* local = VorlaPlayerPrefs::LocalPrefs();
-    if (!local || !IsSaveLoaded()) return;  // none at the very end
+    if (!VorlaPlayerPrefs::LocalPrefs() || !IsSaveLoaded()) return;  // none at the very end
     const std::string mark = Here()->mark;
-    if (mark != local->GetString(k_noted)) {
-        local->SetString(k_noted, mark);
-        local->SetString(k_timeStamp, FormatDouble(UtcNow().ToUnixSeconds()));
+    if (mark != VorlaPlayerPrefs::GetString(k_noted, "", false)) {
+        VorlaPlayerPrefs::SetString(k_noted, mark, false);
+        VorlaPlayerPrefs::SetString(k_timeStamp, FormatDouble(UtcNow().ToUnixSeconds()));
     }
-    if (!m_initialSyncComplete || VorlaPlayerPrefs::ConflictInProgress()) return;
-    local->SetString(k_history, WithMark(Store().GetString(k_history), mark));
-    for (const char* key : {k_timeStamp, k_history}) m_profile[key] = local->GetString(key);
+    if (m_isProfileAvailable && !VorlaPlayerPrefs::ConflictInProgress())
+        VorlaPlayerPrefs::SetString(k_history, WithMark(VorlaPlayerPrefs::GetString(k_history), mark));
 }
 
 void ICloudProfileManager::Push() {
@@ -452,14 +329,13 @@ void ICloudProfileManager::DeleteCloudAndLocalData(std::function<void()> onFailu
 Routine ICloudProfileManager::EmptyCloud(std::function<void()> onFailure) {
     const double latest = GetWorld().Time().real + k_longestEmptying;
     for (int tries = 0; tries < k_emptyingTries && CanUseCloudSave(); ++tries) {
-        for (const auto& [key, value] : Store().Snapshot()) Store().Remove(key);
+        ClearCloud();
         const auto answer = std::make_shared<std::optional<bool>>();
         Store().Synchronise([answer](bool isDone) { *answer = isDone; });
         co_await Until([&] { return *answer || GetWorld().Time().real >= latest; });
         if (!*answer) break;
-        if (!**answer || !Store().Snapshot().IsEmpty()) continue;
-        if (VorlaNotifications::Exists()) VorlaNotifications::Get()->RemoveAllLocalNotifications();
-        DeletedAccount::Mark();
+        if (!**answer || Store().Snapshot().Size() > 1) continue;
+        DeleteLocalData();
         GetWorld().AskToQuit();
         co_return;
     }
@@ -468,24 +344,34 @@ Routine ICloudProfileManager::EmptyCloud(std::function<void()> onFailure) {
     if (onFailure) onFailure();
 }
 
+// All but a word for the player's other phones.
+void ICloudProfileManager::ClearCloud() {
+    const int32_t before = Store().IntInCloud(k_deletions);
+    for (const auto& [key, value] : Store().Snapshot()) Store().Remove(key);
+    Store().SetInt(k_deletions, before + 1);
+}
+
+void ICloudProfileManager::DeleteLocalData() {
+    if (VorlaNotifications::Exists()) VorlaNotifications::Get()->RemoveAllLocalNotifications();
+    DeletedAccount::Mark();
+}
+
 // --- Values
 
-const Value* ICloudProfileManager::Find(const std::string& key) const { return m_profile.Find(key); }
-
 int32_t ICloudProfileManager::GetInt(const std::string& key, int32_t def) {
-    const Value* value = Find(key);
+    const Value* value = m_profile.Find(key);
     return value ? value->AsInt(def) : def;
 }
 bool ICloudProfileManager::GetBool(const std::string& key, bool def) {
-    const Value* value = Find(key);
+    const Value* value = m_profile.Find(key);
     return value ? value->AsBool(def) : def;
 }
 float ICloudProfileManager::GetFloat(const std::string& key, float def) {
-    const Value* value = Find(key);
+    const Value* value = m_profile.Find(key);
     return value ? value->AsFloat(def) : def;
 }
 std::string ICloudProfileManager::GetString(const std::string& key, const std::string& def) {
-    const Value* value = Find(key);
+    const Value* value = m_profile.Find(key);
     return value && value->IsText() ? *value->Text() : def;
 }
 
@@ -496,6 +382,6 @@ void ICloudProfileManager::Delete(const std::string& key) {
 
 void ICloudProfileManager::DeleteAll() {
     m_profile = {};
-    for (const auto& [key, value] : Store().Snapshot()) Store().Remove(key);
+    ClearCloud();
     Store().Synchronise();
 }

@@ -75,7 +75,7 @@ void PaidPurchases::Add(const Purchase& purchase) {
 
 bool PaidPurchases::IsOnDisk(const std::string& transaction) {
     FinishWriting();
-    return ReadFile(Prefs::BuildPath("user")).value_or("").find(transaction) != std::string::npos;
+    return Read(Prefs("user", false).GetString(k_given), "").contains(transaction);
 }
 
 std::vector<PaidPurchases::Purchase> PaidPurchases::Owed() {
@@ -85,6 +85,11 @@ std::vector<PaidPurchases::Purchase> PaidPurchases::Owed() {
         if (order.account == own.account) owed.push_back({transaction, order.product});
     }
     return owed;
+}
+
+bool PaidPurchases::IsSomebodyElses() {
+    const std::string paying = PayingAccount();
+    return !paying.empty() && OwnLists().account != paying;
 }
 
 void PaidPurchases::HearOfStore(const std::vector<Purchase>& closed) {

@@ -25,6 +25,9 @@ bool Has(const std::string& transaction);
 void Add(const Purchase& purchase);  // was just given
 bool IsOnDisk(const std::string& transaction);
 std::vector<Purchase> Owed();
+// Whoever has signed in here still has somebody else's copy before him: until his own cloud answers, what he
+// bought would go in there, and be given to him once more in his own.
+bool IsSomebodyElses();
 // What the store has closed, perhaps after this copy was put aside as a backup. What was closed before this
 // phone first asked stays so: who begins anew gets nothing again. A store may leave out any of it.
 void HearOfStore(const std::vector<Purchase>& closed);

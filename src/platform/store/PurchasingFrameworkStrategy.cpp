@@ -181,6 +181,10 @@ bool PurchasingFrameworkStrategy::StartPurchase(const std::string& productId) {
         LogError("Product " + productId + " can't be bought before the store is set up");
         return false;
     }
+    if (PaidPurchases::IsSomebodyElses()) {
+        Fail(productId, PurchaseFailure::Unknown);
+        return false;
+    }
     VorlaCore::Log("VorlaStore: Start purchase of product: " + productId);
     m_controller->Buy(productId);
     IsWaitingForPurchaseToComplete = true;

@@ -10,6 +10,7 @@
 #include "platform/TestPhone.h"
 #include "platform/backend/ICloudProfileManager.h"
 #include "platform/core/DeletedAccount.h"
+#include "ui/framework/PopupData.h"
 
 // One run of the whole game on one of a player's phones, from its start to its end. The phones' folders lie
 // side by side, and the cloud beside them.
@@ -20,7 +21,6 @@ public:
         TheHost().cloudFolder = folder + "/cloud";
         TheHost().dataFolder = own;
         TheHost().phoneFolder = own + "/phone";
-        if (!std::filesystem::exists(own + "/engine.json")) WriteFile(own + "/engine.json", R"({"PlayerAgeGroup": 3})");
         WriteFile(own + "/phone/outcomes.json", isOnline ? "{}" : R"({"Network.Connect": "fail"})");
         Start();
     }
@@ -40,9 +40,18 @@ public:
     void Wait(double seconds) {
         Waits(seconds, [] { return false; });
     }
-    // There are no screens here, but in a menu the game settles what another phone has left.
+    // There are no screens here, but in a menu the game settles what another phone has left. What it tells
+    // the player he takes note of.
     void OpenMenu() {
-        ICloudProfileManager::Get()->Settle();
+        {
+            const RouterSubscription player(EventRouter::Global(),
+                                            [](const EnumValue&, const Value& popup) {
+                                                const auto message = popup[1].AsRecord<UIConfirmPopupData>();
+                                                if (message && message->ConfirmAction) message->ConfirmAction();
+                                            },
+                                            {VorlaUIEventCode::OpenPopup});
+            ICloudProfileManager::Get()->Settle();
+        }
         Wait(1);
     }
 
@@ -63,6 +72,8 @@ private:
 
     void Start() {
         DeletedAccount::Finish();  // as main does
+        const std::string answers = TheHost().dataFolder + "/engine.json";
+        if (!std::filesystem::exists(answers)) WriteFile(answers, R"({"PlayerAgeGroup": 3})");
         m_world = std::make_unique<World>();
         bool isUp = false;
         const RouterSubscription onStart(EventRouter::Global(), [&](const EnumValue&, const Value&) { isUp = true; },

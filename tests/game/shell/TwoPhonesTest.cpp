@@ -238,6 +238,7 @@ TEST_F(TwoPhones, AFriendWhoSignsInIsAskedAndGetsWhatIsHis) {
         {
             Run c(*this, "c");
             EXPECT_EQ(c.Gems(), annas);
+            EXPECT_FALSE(Game::IAPManager()->StartPurchase("gems.pocket")) << "Ben would pay into Anna's purse";
             c.Answer(ConflictResolution::TakeServer);
             EXPECT_EQ(c.Gems(), bens);
         }
@@ -359,7 +360,8 @@ TEST_F(TwoPhones, ACloudThatCantBeReadCostsNothing) {
     for (const Case& c : std::vector<Case>{{"cut off", {{"dat", R"({"m_metresTravelled": 5)"}}},
                                            {"no record", {{"dat", "null"}}},
                                            {"wrong kinds", {{"dat", R"({"m_stageData":7})"}}},
-                                           {"money that is none", {{"dat", "{}"}, {"Premium", "lots"}}},
+                                           {"money that is none", {{"Premium", "lots"}}},
+                                           {"money below nothing", {{"Premium", ValueMap{{"int", -5}}}}},
                                            {"a version from nowhere", {{"version", ValueMap{{"int", -7}}}}},
                                            {"a newer game's", {{"dat", newer}, {"game", "99.0"}}, true}}) {
         ValueMap cloud = *ParseJson(*ReadFile(file)).Map();
@@ -432,32 +434,55 @@ TEST_F(TwoPhones, ADeletedAccountLeavesNothingButTheDevicesId) {
     EXPECT_LT(SaveManager::Current()->m_onboardingStep, OnBoardingStep::Complete);
 }
 
-TEST_F(TwoPhones, WhoBeginsAnewIsNotOverwrittenByAPhoneWithTheDeletedAccount) {
-    { Run(*this, "a").Play(100); }
-    for (int i = 0; i < 3; ++i) Run(*this, "b").Play(10);  // so its version is high
-    { Run(*this, "c"); }                                   // where nobody has played
-    {
-        Run a(*this, "a");
+TEST_F(TwoPhones, ADeletedAccountIsDeletedOnAllPhonesAndWhoBeginsAnewIsLeftAlone) {
+    const std::string cloud = folder + "/cloud/cloud.json";
+    const auto deleteOn = [&](const char* name) {
+        Run run(*this, name);
         ICloudProfileManager::Get()->DeleteCloudAndLocalData();
-        EXPECT_TRUE(a.Waits(5, [&] { return a.GetWorld().IsQuitAsked(); }));
+        EXPECT_TRUE(run.Waits(5, [&] { return run.GetWorld().IsQuitAsked(); }));
+    };
+    { Run(*this, "a").Play(100); }
+    for (const char* name : {"b", "c", "d"}) Run(*this, name).Play(10);
+    const std::string before = *ReadFile(cloud);
+    deleteOn("a");
+    const std::string deleted = *ReadFile(cloud);
+    {
+        WriteFile(cloud, before);
+        Run b(*this, "b");  // is open meanwhile
+        EXPECT_EQ(b.Metres(), 130);
+        WriteFile(cloud, deleted);
+        b.Play(10);
+        b.Wait(1);
+        EXPECT_EQ(b.Metres(), 140) << "a race isn't cut short";
+        EXPECT_EQ(*ReadFile(cloud), deleted);
+        b.OpenMenu();
+        EXPECT_EQ(b.Metres(), 0);
+        EXPECT_EQ(b.Restarts(), 1);
     }
-    DeletedAccount::Finish();
     { Run(*this, "a").Play(7); }
     {
+        Run(*this, "c", false).Play(10);  // hasn't heard of it yet
         Run c(*this, "c");
         EXPECT_FALSE(VorlaSaveManager::IsInConflict());
-        EXPECT_EQ(c.Metres(), 7) << "there the deleted account stays deleted";
+        EXPECT_EQ(c.Metres(), 7);
     }
+    deleteOn("c");
+    for (const char* name : {"a", "b", "d"}) EXPECT_EQ(Run(*this, name).Metres(), 0) << name;
+}
+
+TEST_F(TwoPhones, WhoDeletesHisAccountDeletesNobodyElses) {
     {
         Run b(*this, "b");
-        ASSERT_TRUE(b.Waits(3, [] { return VorlaSaveManager::IsInConflict(); }));
-        EXPECT_EQ(b.Metres(), 130);
-        VorlaSaveManager::ResolveConflict(ConflictResolution::TakeServer);
-        b.Waits(2, [] { return false; });
-        EXPECT_EQ(b.Metres(), 7);
+        b.Play(10);
+        ICloudProfileManager::Get()->DeleteCloudAndLocalData();
+        EXPECT_TRUE(b.Waits(5, [&] { return b.GetWorld().IsQuitAsked(); }));
     }
-    Run a(*this, "a");
-    EXPECT_EQ(a.Metres(), 7);
+    std::filesystem::rename(folder + "/cloud", folder + "/ben");
+    { Run(*this, "a").Play(100); }
+    std::filesystem::rename(folder + "/cloud", folder + "/anna");
+    std::filesystem::rename(folder + "/ben", folder + "/cloud");
+    const Run a(*this, "a");  // where Ben has signed in
+    EXPECT_EQ(a.Metres(), 100);
 }
 
 }  // namespace
