@@ -329,6 +329,7 @@ void Level::ForgetCollected(bool isRespawn) {
 }
 
 void Level::ResetRun() {
+    BlockSaving(false);  // the race is over until the next first press of a pedal, which may never come
     Currency::KeepSpentInRun();
     m_playerWasDebugMoved = m_maxVelocityExceeded = false;
     m_numRespawns = m_numBoosts = 0;

@@ -318,10 +318,13 @@ TEST(Race, TheFifthObstacleOfAKindIsAsGoodAsTheFirst) {
     EXPECT_EQ(race.Deaths(), 0);
 }
 
-TEST(Race, SavesAgainWhenItsStageIsLeftInTheMiddle) {
+TEST(Race, SavesAgainWhenItBeginsAnewOrItsStageIsLeftInTheMiddle) {
     TrackRace race(k_short, "Micro");
     race.GetLevel().StartRace();
     EXPECT_TRUE(Prefs::m_blockAutoSave);
+    race.GetLevel().Reset(false);
+    EXPECT_FALSE(Prefs::m_blockAutoSave) << "from the start line one gets to all menus";
+    race.GetLevel().StartRace();
     race.Play(k_short);
     EXPECT_FALSE(Prefs::m_blockAutoSave);
 }
