@@ -20,6 +20,7 @@ constexpr const char* k_endpoint = "campaigns/v1/getCampaignsById";
 constexpr std::string_view k_keyMarker = "QNCampaign", k_noCampaign = "None";
 constexpr size_t k_mostCampaigns = 100;     // nobody reads more, and all are made within a frame
 constexpr double k_fetchCacheExpiry = 300;  // s for which fetched values are good enough
+constexpr int32_t k_retryTime = 60;         // s after which a silent server is asked again
 
 // Null means that something is left out.
 Value WithoutNulls(const Value& value) {
@@ -84,17 +85,19 @@ void VorlaCampaigns::StartRefreshing() {
 Routine VorlaCampaigns::CampaignRefresh() {
     while (true) {
         m_refreshTime = std::max(m_refreshTime, 1);
-        co_await RealSeconds(NextRefreshTime());
+        co_await Until([this] { return NextRefreshTime() <= 0; });
         FirebaseFetchCampaigns();
     }
 }
 
 float VorlaCampaigns::NextRefreshTime() const {
-    if (m_lastFetchTime <= 0) return static_cast<float>(m_refreshTime);
-    return static_cast<float>(std::max(0.0, m_lastFetchTime + m_refreshTime - GetWorld().Time().real));
+    const int32_t pause = m_hasFailed ? std::min(m_refreshTime, k_retryTime) : m_refreshTime;
+    if (m_lastFetchTime <= 0) return static_cast<float>(pause);
+    return static_cast<float>(std::max(0.0, m_lastFetchTime + pause - GetWorld().Time().real));
 }
 
 void VorlaCampaigns::FirebaseFetchCampaigns() {
+    m_hasFailed = false;
     m_lastFetchTime = GetWorld().Time().real;
     auto& values = GetWorld().Service<Phone>().Get<RemoteValues>();
     const Ref<VorlaCampaigns> self(this);
@@ -102,7 +105,7 @@ void VorlaCampaigns::FirebaseFetchCampaigns() {
         [&values, self](bool isDone) {
             CampaignLog::InfoLog(isDone ? "Remote values fetched" : "Remote values can't be fetched");
             if (!self) return;
-            if (!isDone) return self->TryAgainOnceOnline();
+            if (!isDone) return self->TryAgainSoon();
             values.Activate([self] {  // the new ids count only after that
                 if (self) self->m_updateCampaigns = true;
             });
@@ -112,8 +115,9 @@ void VorlaCampaigns::FirebaseFetchCampaigns() {
 
 // --- One round
 
-// An inbox would stay empty for an hour because the network came late.
-void VorlaCampaigns::TryAgainOnceOnline() {
+// An inbox would stay empty for an hour because the network came late, or a server had hiccups.
+void VorlaCampaigns::TryAgainSoon() {
+    m_hasFailed = true;
     Device& device = GetWorld().Service<Device>();
     if (device.IsOnline()) return;
     device.OnceOnline([self = Ref<VorlaCampaigns>(this)] {
@@ -170,6 +174,7 @@ void VorlaCampaigns::OnAnswer(bool isDone, const Answer& answer) {
     } else {
         CampaignLog::InfoLog("The server has no campaigns for us");
     }
+    if (!isDone) TryAgainSoon();
     if (CampaignsUpdated.IsEmpty()) return;
     CampaignsUpdated(m_campaigns);
     if (isDone && answer) CleanSeenCampaigns();  // or after one lost request all would be new again

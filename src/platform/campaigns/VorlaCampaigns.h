@@ -92,7 +92,7 @@ private:
     Routine CampaignRefresh();
     void StartRefreshing();
     void FirebaseFetchCampaigns();
-    void TryAgainOnceOnline();
+    void TryAgainSoon();
     std::vector<std::string> GetFirebaseCampaignIds() const;
     void ParseCampaigns();
     void RequestCampaignsFromServer(const std::vector<std::string>& campaignIds);
@@ -108,6 +108,7 @@ private:
     RoutineId m_refreshRoutine = 0;
     bool m_updateCampaigns = false;  // new values have come
     double m_lastFetchTime = 0;      // real time; 0: never
+    bool m_hasFailed = false;        // the last time
     int m_round = 0;                 // a late answer to an earlier one is dropped
     bool m_firstFetch = true;
     bool m_isOver = false;  // after DestroyCampaigns

@@ -200,6 +200,22 @@ TEST_F(CampaignsTest, AServerThatSaysNothingHoldsNobodyUp) {
     EXPECT_THAT(run.Ids(), ElementsAre("a"));
 }
 
+TEST_F(CampaignsTest, AfterAFailureTheServerIsAskedAgainWithinAMinute) {
+    Name({{"QNCampaignA", "a"}});
+    Serve({Message("a")});
+    Run run;
+    ASSERT_TRUE(run.NextRound());
+    for (const char* operation : {"Server.Answer", "RemoteValues.Fetch"}) {
+        run.world.Service<Phone>().SetNext(operation, "fail 503");
+        run.Skip(3601);
+        run.Waits([] { return false; });  // meanwhile it fails
+        run.Skip(55);
+        EXPECT_TRUE(run.NextRound()) << operation;
+        EXPECT_THAT(run.Ids(), ElementsAre("a")) << operation;
+        EXPECT_GT(run.campaigns.NextRefreshTime(), 3500) << "and then no more";
+    }
+}
+
 TEST_F(CampaignsTest, OneDownloadServesAllWhoAsk) {
     Name({{"QNCampaignA", "a"}});
     Serve({Message("a", 1, {{"assetUrl", "Welcome.png"}, {"thumbnailUrl", "Nowhere.png"}})});

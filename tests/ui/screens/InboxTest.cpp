@@ -3,7 +3,9 @@
 #include <unistd.h>
 
 #include "engine/base/Json.h"
+#include "engine/render/Texture.h"
 #include "engine/ui/UIControls.h"
+#include "engine/ui/UIImage.h"
 #include "game/shell/GamePlatform.h"
 #include "game/shell/Save.h"
 #include "phone/Phone.h"
@@ -115,6 +117,31 @@ TEST_F(Inbox, APresentIsPaidOnceWhateverHappensToItsMessage) {
     OpenInbox();
     EXPECT_EQ(Gems(), gems + 130);
     errors.clear();  // of the lost request
+}
+
+TEST_F(Inbox, WhatComesWhileItIsOpenIsShownAsAtAnyOtherTime) {
+    Serve({Message("loud", 1, 0, {{"intent", "Interstitial"}})});
+    OpenInbox();
+    EXPECT_TRUE(player.IsSeen("noCampaignsContainer"));
+    Serve({Message("loud", 1, 0, {{"intent", "Interstitial"}}), Message("present", 2, 30)});
+    player.Wait(0.5);
+    EXPECT_EQ(player.TextOf("campaignPanel/present/presentText"), "+30");
+    EXPECT_FALSE(player.IsSeen("messageNotification")) << "the only one has been read";
+    const auto* list = world.Find<CampaignScrollRect>();
+    EXPECT_EQ(list->Campaigns().size(), 1u) << "without the one for the whole screen";
+
+    const auto picture = [&] {
+        return world.Find<CampaignScrollRectItem>()->m_thumbnailImage->GetTexture()->GetName();
+    };
+    Serve({Message("seen", 1, 0)});
+    EXPECT_TRUE(HearsFromServer([&] { return picture() == "CampaignThumb_seen"; }));
+    Serve({Message("blind", 1, 0, {{"thumbnailUrl", "Nowhere.png"}}),
+           Message("loud", 1, 0, {{"intent", "Interstitial"}})});
+    EXPECT_EQ(list->Campaigns().size(), 1u);
+    player.Wait(1);
+    EXPECT_NE(picture(), "CampaignThumb_seen") << "that is another letter's";
+    Leave();
+    errors.clear();  // of the picture that isn't there
 }
 
 TEST_F(Inbox, TheFirstUnreadMessageIsShown) {

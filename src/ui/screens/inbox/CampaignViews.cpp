@@ -21,6 +21,11 @@ bool IsSeen(const Campaign& campaign) {
     return VorlaCampaigns::Exists() && VorlaCampaigns::Get()->HasSeenCampaign(campaign);
 }
 
+void TellWhenAllAreSeen() {
+    if (VorlaCampaigns::Exists() && !VorlaCampaigns::Get()->HasUnseenCampaigns(Campaign::IntentType::InboxMessage))
+        EventRouter::Global().RouteEvent(UIEventCode::NoNewMessages);
+}
+
 }  // namespace
 
 // --- The chosen one
@@ -41,6 +46,7 @@ void CampaignPanel::RefreshCampaignUI() {
     if (VorlaCampaigns::Exists() && !IsSeen(*m_campaign)) {
         VorlaCampaigns::Get()->AddSeenCampaign(m_campaign->Id(), m_campaign->Version());
         EventRouter::Global().RouteEvent(GameEventCode::Campaign_Seen, m_campaign.Get());
+        TellWhenAllAreSeen();  // the list chose it before it was seen
     }
     if (m_backgroundImage) m_backgroundImage->FadeTo(0, 0);
     m_campaign->GetCreativeTexture(*this, [this](const auto& texture) { LoadCampaignBackgroundImage(texture); });
@@ -101,6 +107,11 @@ void CampaignScrollRect::OnItemSelected(int index) {
 
 // --- One of the list
 
+void CampaignScrollRectItem::OnWake() {
+    VorlaScrollerItem::OnWake();
+    if (m_thumbnailImage) m_ownPicture = m_thumbnailImage->GetTexture();
+}
+
 void CampaignScrollRectItem::OnIndexChanged(int index) {
     VorlaScrollerItem::OnIndexChanged(index);
     RefreshData(index);
@@ -115,6 +126,7 @@ void CampaignScrollRectItem::RefreshData(int index) {
 
 void CampaignScrollRectItem::RefreshUI() {
     if (!m_targetCampaign) return;
+    if (m_thumbnailImage) m_thumbnailImage->SetTexture(m_ownPicture);  // or that of the last message stays
     m_targetCampaign->GetCreativeTextureThumbnail(*this, [this](const auto& texture) {
         if (texture && m_thumbnailImage) m_thumbnailImage->SetTexture(texture);
     });
@@ -135,6 +147,5 @@ void CampaignScrollRectItem::RefreshSelectedState(bool isSelected) {
     SetShown(m_unselectedBottomBar, !isSelected);
     if (!isSelected || !m_notSeenNotification) return;
     SetShown(m_notSeenNotification, false);
-    if (VorlaCampaigns::Exists() && !VorlaCampaigns::Get()->HasUnseenCampaigns(Campaign::IntentType::InboxMessage))
-        EventRouter::Global().RouteEvent(UIEventCode::NoNewMessages);
+    TellWhenAllAreSeen();
 }

@@ -56,6 +56,7 @@ private:
 class CampaignScrollRectItem : public VorlaScrollerItem {
 public:
     void Init(CampaignList campaignList) { m_campaignList = std::move(campaignList); }
+    void OnWake() override;
     void OnIndexChanged(int index) override;
     void Select(bool isSelected, bool fromScrollRect) override;
     void OnPressed() { Select(true, false); }
@@ -78,4 +79,5 @@ private:
 
     CampaignList m_campaignList;
     Ref<Campaign> m_targetCampaign;
+    std::shared_ptr<Texture> m_ownPicture;  // of the file, for messages whose picture doesn't come
 };

@@ -43,8 +43,21 @@ private:
     ValueMap m_paid = Read();
 };
 
-void SortByDate(CampaignList& campaigns) {  // oldest first
-    std::ranges::stable_sort(campaigns, {}, [](const Ref<Campaign>& campaign) { return campaign->TimeActivated(); });
+bool HasReward(const Campaign& campaign) {
+    const auto data = campaign.GetCustomData<UICampaignOverlay::CampaignJsonData>();
+    return data && !data->currencyType.empty() && data->currencyAmount > 0;
+}
+
+// The oldest first. What was unpacked earlier is gone.
+CampaignList FindMessages() {
+    if (!VorlaCampaigns::Exists()) return {};
+    const VorlaCampaigns& campaigns = *VorlaCampaigns::Get();
+    CampaignList messages = campaigns.InboxCampaigns();
+    std::erase_if(messages, [&, paid = PaidPresents()](const Ref<Campaign>& message) {
+        return campaigns.HasSeenCampaign(*message) && HasReward(*message) && paid.Has(*message);
+    });
+    std::ranges::stable_sort(messages, {}, [](const Ref<Campaign>& message) { return message->TimeActivated(); });
+    return messages;
 }
 
 }  // namespace
@@ -63,15 +76,7 @@ void CampaignOverlayBase::CloseOverlayAndPopup() {
 
 void UICampaignOverlay::RefreshContent(const Value& payload) {
     CampaignOverlayBase::RefreshContent(payload);
-    CampaignList campaigns;
-    if (VorlaCampaigns::Exists()) {
-        campaigns = VorlaCampaigns::Get()->InboxCampaigns();
-        SortByDate(campaigns);
-        std::erase_if(campaigns, [paid = PaidPresents()](const Ref<Campaign>& campaign) {
-            return VorlaCampaigns::Get()->HasSeenCampaign(*campaign) && ContainsRewards(*campaign) &&
-                   paid.Has(*campaign);
-        });
-    }
+    const CampaignList campaigns = FindMessages();
     const bool hasContent = !campaigns.empty();
     m_noCampaignsContainer->SetActive(!hasContent);
     m_campaignPanel->GetObject().SetActive(hasContent);
@@ -81,16 +86,17 @@ void UICampaignOverlay::RefreshContent(const Value& payload) {
         campaigns, [](const Ref<Campaign>& campaign) { return !VorlaCampaigns::Get()->HasSeenCampaign(*campaign); });
     const auto first = unread == campaigns.end() ? campaigns.begin() : unread;
     const int index = static_cast<int>(first - campaigns.begin());
+    m_shown = nullptr;
     m_campaignScrollRect->Init(campaigns, index);
     m_campaignScrollRect->Snap(static_cast<float>(index));
-    OnCampaignsSelected(first->Get());
+    if (m_shown != *first) OnCampaignsSelected(first->Get());  // an open inbox has heard of it from its list
 }
 
 void UICampaignOverlay::OnWillTransitionIn() {
     CampaignOverlayBase::OnWillTransitionIn();
     if (VorlaCampaigns::Exists()) {
         SubscribeToEvent(VorlaCampaigns::Get()->CampaignsUpdated,
-                         [this](const CampaignList& list) { OnCampaignsUpdated(list); });
+                         [this](const CampaignList&) { OnCampaignsUpdated(); });
     }
     SubscribeToEvent(GameEventCode::CampaignOverlay_CampaignSelected,
                      [this](const EnumValue&, const Value& campaign) { OnCampaignsSelected(campaign); });
@@ -99,6 +105,7 @@ void UICampaignOverlay::OnWillTransitionIn() {
 void UICampaignOverlay::OnCampaignsSelected(const Value& parameter) {
     auto* campaign = parameter.AsObject<Campaign>();
     if (!campaign) return LogError("CampaignOverlay:OnCampaignsSelected - expected to receive a valid Campaign.");
+    m_shown = campaign;
     const bool isPaid = RewardCampaignData(*campaign);
     m_present->SetActive(isPaid);
     if (isPaid) {
@@ -110,21 +117,14 @@ void UICampaignOverlay::OnCampaignsSelected(const Value& parameter) {
     m_campaignPanel->RefreshData(campaign);
 }
 
-void UICampaignOverlay::OnCampaignsUpdated(const CampaignList& list) {
+void UICampaignOverlay::OnCampaignsUpdated() {
     if (m_noCampaignsContainer->IsActive()) return RefreshContent({});  // the first ones have come
-    CampaignList campaigns = list;
-    SortByDate(campaigns);
-    m_campaignScrollRect->Init(campaigns, -1);  // the panel goes on showing what it shows
-}
-
-bool UICampaignOverlay::ContainsRewards(const Campaign& campaign) {
-    const auto data = campaign.GetCustomData<CampaignJsonData>();
-    return data && !data->currencyType.empty() && data->currencyAmount > 0;
+    m_campaignScrollRect->Init(FindMessages(), -1);                     // the panel goes on showing what it shows
 }
 
 bool UICampaignOverlay::RewardCampaignData(const Campaign& campaign) {
     PaidPresents paid;
-    if (!ContainsRewards(campaign) || paid.Has(campaign)) return false;
+    if (!HasReward(campaign) || paid.Has(campaign)) return false;
     const auto data = *campaign.GetCustomData<CampaignJsonData>();
     CampaignAnalytics::CampaignRewarded(&campaign, data.currencyType, data.currencyAmount);
     const SavedAsOne together;  // or a crash in between would pay it again

@@ -43,7 +43,8 @@ public:
 
 private:
     void OnCampaignsSelected(const Value& parameter);
-    void OnCampaignsUpdated(const CampaignList& list);
-    static bool ContainsRewards(const Campaign& campaign);
+    void OnCampaignsUpdated();
     static bool RewardCampaignData(const Campaign& campaign);
+
+    Ref<Campaign> m_shown;
 };
