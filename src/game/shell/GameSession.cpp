@@ -190,9 +190,11 @@ void Game::UpdateTermsOfServiceVersion(int remoteTOSVersion) {
     VorlaPlayerPrefs::SetInt(k_termsVersion, remoteTOSVersion);
 }
 
+// The remote values of this run may still be on their way, but those of an earlier one have told.
+static int LatestTerms(int versionOfThisRun) { return VorlaPlayerPrefs::GetInt(k_termsVersion, versionOfThisRun); }
+
 bool Game::ShouldShowTermsOfServicePopup() const {
-    const int accepted = VorlaPlayerPrefs::GetInt(k_termsAccepted, -1);
-    return accepted < VorlaPlayerPrefs::GetInt(k_termsVersion, m_termsOfServiceVersion) &&
+    return VorlaPlayerPrefs::GetInt(k_termsAccepted, -1) < LatestTerms(m_termsOfServiceVersion) &&
            VorlaCore::IsInternetAvailable();
 }
 
@@ -203,9 +205,10 @@ void Game::ShowTermsOfServicePopups(bool force) {
 
 void Game::AcceptTermsOfService(bool termsOfServiceURLClicked, bool privacyPolicyURLClicked,
                                 const std::string& termsOfServiceText) {
-    AnalyticsCollector::Get()->AcceptTermsOfService(m_termsOfServiceVersion, termsOfServiceURLClicked,
-                                                    privacyPolicyURLClicked, false, termsOfServiceText);
-    VorlaPlayerPrefs::SetInt(k_termsAccepted, m_termsOfServiceVersion);
+    const int version = LatestTerms(m_termsOfServiceVersion);
+    AnalyticsCollector::Get()->AcceptTermsOfService(version, termsOfServiceURLClicked, privacyPolicyURLClicked, false,
+                                                    termsOfServiceText);
+    VorlaPlayerPrefs::SetInt(k_termsAccepted, version);
 }
 
 void Game::RequestAdTracking() {

@@ -11,6 +11,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "phone/PhoneWindow.h"
 #include "platform/analytics/RemoteConfiguration.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScrollRect.h"
 #include "ui/screens/PlayedRace.h"
@@ -271,6 +272,14 @@ TEST_F(MenuScreens, NewTermsAndVersionsLetHimFinishHisRace) {
         ASSERT_TRUE(Waits(2, [&] { return !player.IsSeen("PhonePage/sheet"); }));
         EXPECT_TRUE(IsOpen(PopupNames::ConfirmPopup));
     }
+}
+
+TEST_F(MenuScreens, NewTermsAreAskedForOnceAlsoWhenRemoteValuesComeLate) {
+    VorlaPlayerPrefs::SetInt("TermsOfServiceVersionKey", 2);  // known from an earlier run
+    GoHome();
+    EXPECT_TRUE(Game::Get()->ShouldShowTermsOfServicePopup());
+    Game::Get()->AcceptTermsOfService(false, false, "");
+    EXPECT_FALSE(Game::Get()->ShouldShowTermsOfServicePopup());
 }
 
 TEST(CloudNews, AreHeardBeforeAnythingIsPlayedOrBought) {
