@@ -285,6 +285,7 @@ Value HighwayCalculator::Retry() {
     } else {
         Game::Player()->SetH2WRetryPurchased();
     }
+    run.state.currentStepRetried = true;
     run.state.currentStepLost = false;
     run.retryPrice = GetRetryPrice(run.state.retriesPurchased);
     SaveState(std::move(run));

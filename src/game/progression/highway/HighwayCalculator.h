@@ -33,8 +33,9 @@ public:
         HighwayPrize prizes;                                  // of all earlier miles
         std::optional<std::vector<HighwayPrize>> lostPrizes;  // on the mile's other cards
         int32_t cooldownTime = 0;                             // ms from the start of this run to that of the next
+        bool currentStepRetried = false;                      // it was a roadblock, and there is none any more
         FIELDS(step, timeStarted, retriesPurchased, ended, currentStepLost, currentPrize, prizes, lostPrizes,
-               cooldownTime)
+               cooldownTime, currentStepRetried)
     };
     struct HighwayResponse {
         HighwayState state;

@@ -105,7 +105,7 @@ void HighwayManager::OnWake() {
     VorlaBackend_KWS::SetPlayer(this);
     EnableABTest = VorlaAnalytics::GetABTestAttributeBool("HTWAgeGate", false);
     m_calculator = std::make_unique<HighwayCalculator>();
-    if (m_calculator->HasCurrentState()) ParseState(m_calculator->StoredState(), false);
+    if (m_calculator->HasCurrentState()) ParseState(m_calculator->StoredState());
 }
 
 void HighwayManager::Subscribe() {
@@ -136,7 +136,7 @@ bool HighwayManager::ShowUnlocked() const {
 }
 
 bool HighwayManager::IsEnded() {
-    if (!m_calculator->HasCurrentState()) ParseState(m_calculator->GetState(), false);
+    if (!m_calculator->HasCurrentState()) ParseState(m_calculator->GetState());
     return m_state.ended;
 }
 
@@ -186,7 +186,7 @@ void HighwayManager::GoToHighway() {
 // --- What is asked for
 
 void HighwayManager::GetState() {
-    if (ParseState(m_calculator->GetState(), false)) Tell(HighwayEventCode::QueryReady_State);
+    if (ParseState(m_calculator->GetState())) Tell(HighwayEventCode::QueryReady_State);
 }
 
 void HighwayManager::ResetAndGetState() {
@@ -201,7 +201,7 @@ void HighwayManager::NextMile() {
     m_cardOutroIsDone = false;
     {
         const SavedAsOne together;
-        if (!ParseState(m_calculator->Continue(), false)) return;
+        if (!ParseState(m_calculator->Continue())) return;
         SetHasFlippedLatest(false);
     }
     StopRoutine(m_outroWait);
@@ -218,7 +218,7 @@ void HighwayManager::RetryMile() {
     if (m_state.ended) return;
     const int price = m_state.nextRetryCost;
     const bool isPaid = Game::Currency()->Buy({Currency::k_premium, price}, Currency::PurchaseType::HtWRetry, "", [&] {
-        ParseState(m_calculator->Retry(), true);
+        ParseState(m_calculator->Retry());
         SetHasFlippedLatest(false);
     });
     if (!isPaid) return;
@@ -233,7 +233,7 @@ void HighwayManager::BankPrizes() {
     if (m_state.ended) return;
     {
         const SavedAsOne together;
-        if (!ParseState(m_calculator->FinishRun(), false)) return;
+        if (!ParseState(m_calculator->FinishRun())) return;
         AwardCustomisations();
         AwardCurrencies();
         Game::QuestManager()->ApplyH2WPlayed();
@@ -254,7 +254,7 @@ void HighwayManager::Abandon() {
     if (m_state.ended) return;
     {
         const SavedAsOne together;  // or the next run might begin with its card turned over
-        if (!ParseState(m_calculator->FinishRun(), false)) return;
+        if (!ParseState(m_calculator->FinishRun())) return;
         Game::QuestManager()->ApplyH2WPlayed();
         SetHasFlippedLatest(false);
     }
@@ -285,7 +285,7 @@ void HighwayManager::AwardCurrencies() {
 
 // --- What the rules answer
 
-bool HighwayManager::ParseState(const Value& answer, bool isRetry) {
+bool HighwayManager::ParseState(const Value& answer) {
     const Value& state = answer["state"];
     if (!state.IsMap()) return false;
     if (answer["retryPrice"].IsMap()) m_state.nextRetryCost = answer["retryPrice"]["hardCurrency1"].AsInt();
@@ -303,7 +303,8 @@ bool HighwayManager::ParseState(const Value& answer, bool isRetry) {
         m_state.lostPrizesThisStep.push_back(ParsePrize(state["lostPrizes"][i]));
     constexpr size_t k_othersOfFour = 3;  // so many prizes leave no place for a roadblock
     const bool hasRoadblock = m_state.lostPrizesThisStep.size() < k_othersOfFour;
-    if (!isRetry && hasRoadblock && m_state.currentStep != 1 && !m_state.IsJackpot()) AddRoadblockToCards();
+    const bool isRetried = state["currentStepRetried"].AsBool();
+    if (hasRoadblock && !isRetried && m_state.currentStep != 1 && !m_state.IsJackpot()) AddRoadblockToCards();
     return true;
 }
 

@@ -102,7 +102,7 @@ protected:
     void Subscribe() override;
 
 private:
-    bool ParseState(const Value& answer, bool isRetry);  // false when there is none: then all stays as it is
+    bool ParseState(const Value& answer);  // false when there is none: then all stays as it is
     HighwayPrize ParsePrize(const Value& prize) const;
     void AddRoadblockToCards();
     void AwardCustomisations();
