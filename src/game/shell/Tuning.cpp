@@ -21,16 +21,14 @@ void Read(Component& component, const Value& numbers) {
 
 }  // namespace
 
-static std::string GamesOwn() { return FindAssetFile("data/economy", ".json"); }
-
 void ReadTuning(Object& game, const std::string& path) {
-    const std::string file = path.empty() ? GamesOwn() : path;
+    const std::string file = path.empty() ? FindAssetFile("data/economy", ".json") : path;
     const std::string text = ReadText(file);
     const Value content = ParseContentJson(text, file);
 
     WithLines(text, file, [&] {
         for (const auto& [section, numbers] : *content.Map()) {
-            if (section == "remoteConfiguration") continue;  // phone/RemoteValues.h
+            if (section.starts_with("remote")) continue;  // platform/analytics/RemoteConfiguration.h
             const ComponentType* type = ComponentType::Find(section);
             if (!type) throw TypeError(section, "there is no such component");
             for (Component* component : game.Components()) {
@@ -38,9 +36,4 @@ void ReadTuning(Object& game, const std::string& path) {
             }
         }
     });
-}
-
-std::string ShippedRemoteValue(const std::string& key) {
-    const Value value = ParseContentJson(ReadText(GamesOwn()), GamesOwn())["remoteConfiguration"][key];
-    return value.IsMap() || value.IsList() ? ToJson(value) : value.AsText();
 }

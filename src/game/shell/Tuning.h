@@ -13,6 +13,3 @@ class Object;
 // for a section or key that nobody has. A part of the game that stands alone
 // takes what concerns it.
 void ReadTuning(Object& game, const std::string& file = {});  // empty: the game's own
-
-// A remote value as the game ships it, for what must work before any has come. Empty when there is none.
-std::string ShippedRemoteValue(const std::string& key);

@@ -1,6 +1,10 @@
 #include "platform/analytics/RemoteConfiguration.h"
 
+#include "engine/base/Json.h"
+#include "engine/base/Log.h"
+#include "engine/base/TextForms.h"
 #include "engine/device/Device.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/World.h"
 #include "phone/Phone.h"
 #include "platform/analytics/FirebaseCommon.h"
@@ -18,6 +22,33 @@ Component* FindTarget(const RemoteConfiguration::AttributeName& name) {
         if (component->GetType().name == name.component) return component;
     }
     return nullptr;
+}
+
+Value Economy(std::string_view section) {
+    const std::string file = FindAssetFile("data/economy", ".json");
+    return ParseContentJson(ReadText(file), file)[section];
+}
+
+// The first number that lies outside its limits, by the name of its key or member. Empty when there is none.
+std::string FaultIn(const Value& value, std::string_view name, const Value& limits) {
+    std::string fault;
+    if (const ValueMap* members = value.Map()) {
+        for (const auto& [member, each] : *members) {
+            if (fault.empty()) fault = FaultIn(each, member, limits);
+        }
+        return fault;
+    }
+    if (const ValueList* items = value.List()) {
+        for (const Value& each : *items) {
+            if (fault.empty()) fault = FaultIn(each, name, limits);
+        }
+        return fault;
+    }
+    const Value& ends = limits[name];
+    if (ends.IsNone()) return {};
+    const auto number = ParseGroupedDouble(value.AsText());
+    if (number && *number >= ends[0].AsDouble() && *number <= ends[1].AsDouble()) return {};
+    return std::string(name) + " can't be " + value.AsText();
 }
 
 }  // namespace
@@ -51,7 +82,26 @@ std::optional<std::string> RemoteConfiguration::GetGameConfigValue(std::string_v
     Phone* phone = World::Current().ServiceIfMade<Phone>();
     if (!phone) return std::nullopt;
     const std::string* value = phone->Get<RemoteValues>().Active().Find(key);
-    return value ? *value : std::string();
+    return value ? WithinLimits(key, *value) : std::string();
+}
+
+std::string RemoteConfiguration::ShippedValue(std::string_view key) {
+    const Value value = Economy("remoteConfiguration")[key];
+    return value.IsMap() || value.IsList() ? ToJson(value) : value.AsText();
+}
+
+std::string RemoteConfiguration::WithinLimits(std::string_view key, const std::string& value) const {
+    if (m_limits.IsNone()) m_limits = Economy("remoteLimits");
+    const bool isJson = value.starts_with('{') || value.starts_with('[');
+    std::string fault;
+    try {
+        fault = FaultIn(isJson ? ParseJson(value) : Value(value), key.substr(key.rfind('.') + 1), m_limits);
+    } catch (const std::exception& error) {
+        fault = error.what();
+    }
+    if (fault.empty()) return value;
+    LogWarning("The remote value " + std::string(key) + " isn't used: " + fault);
+    return ShippedValue(key);
 }
 
 std::string RemoteConfiguration::GetABTestAttributeString(std::string_view key, std::string_view fallback) const {
@@ -104,13 +154,15 @@ void RemoteConfiguration::ApplyAttributeUsingReflection(const std::string& key, 
 void RemoteConfiguration::ApplyABTestAttributes(std::string_view prefix) const {
     const RemoteValues::Texts values = PhoneValues().Active();  // handlers may do anything
     for (const auto& [key, value] : values) {
-        if (key.starts_with(prefix)) ApplyAttributeUsingMessage(key, value);
+        if (key.starts_with(prefix) && FindTarget(SplitAttributeName(key)))
+            ApplyAttributeUsingMessage(key, WithinLimits(key, value));
     }
 }
 
 void RemoteConfiguration::AutoApplyABTestAttributes(std::string_view prefix) const {
     const RemoteValues::Texts values = PhoneValues().Active();
     for (const auto& [key, value] : values) {
-        if (key.starts_with(prefix)) ApplyAttributeUsingReflection(key, value);
+        if (key.starts_with(prefix) && FindTarget(SplitAttributeName(key)))
+            ApplyAttributeUsingReflection(key, WithinLimits(key, value));
     }
 }

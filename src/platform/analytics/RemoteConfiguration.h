@@ -15,6 +15,11 @@
 //
 // A key "Object.Component.Field" is meant for a living object; with two parts
 // the first names both.
+//
+// A number from afar may be mistyped, and then it must not take what players own
+// or hand out all there is. So `remoteLimits` in assets/data/economy.json says how
+// far each that pays, costs or waits may go. Beyond that, what the game ships with
+// counts in place of the whole value.
 class RemoteConfiguration {
 public:
     static RemoteConfiguration& Get();
@@ -31,6 +36,7 @@ public:
 
     // --- Single values
     std::optional<std::string> GetGameConfigValue(std::string_view key) const;  // none before there are any
+    static std::string ShippedValue(std::string_view key);  // as the game brings it along; empty when it doesn't
     std::string GetABTestAttributeString(std::string_view key, std::string_view fallback) const;
     std::string GetABTestItemAttributeString(std::string_view item, std::string_view attribute,
                                              std::string_view fallback) const;
@@ -48,8 +54,10 @@ public:
 
 private:
     void FirebaseProcessLatestData();
+    std::string WithinLimits(std::string_view key, const std::string& value) const;
 
     std::optional<RemoteValues::Texts> m_latestABTestData;
     std::function<void()> m_onProcessDataComplete;
     bool m_calledRemoteConfig = false;  // a fetch is on its way
+    mutable Value m_limits;             // read when first needed
 };

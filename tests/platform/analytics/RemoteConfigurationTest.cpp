@@ -110,6 +110,30 @@ INSTANTIATE_TEST_SUITE_P(Text, RemoteValue,
                                          ReadCase{"TooLarge", "9999999999", 5, false, 9999999999.f}),
                          [](const auto& row) { return std::string(row.param.name); });
 
+TEST_F(RemoteValuesTest, WhatCannotBeMeantLeavesTheGamesOwn) {
+    struct Case {
+        const char *key, *value, *used;
+    };
+    const std::string gift = R"({"GiftRewardAmount":250,"ConsecutiveGiftRewardAmount":60,"ConsecutiveGiftCooldown":4})";
+    const std::string other =
+        R"({"GiftRewardAmount":300,"ConsecutiveGiftRewardAmount":60,"ConsecutiveGiftCooldown":6})";
+    for (const Case& c :
+         {Case{"GiftManagerConfig", other.c_str(), other.c_str()},
+          Case{"GiftManagerConfig", R"({"GiftRewardAmount":-500})", gift.c_str()},
+          Case{"GiftManagerConfig", R"({"GiftRewardAmount":2147483653})", gift.c_str()},
+          Case{"GiftManagerConfig", R"({"GiftRewardAmount":"x"})", gift.c_str()},
+          Case{"GiftManagerConfig", R"({"GiftRewardAmount":250)", gift.c_str()},
+          Case{"QuestManagerConfig", R"({"quests":[{"reward":{"hardCurrency1":5}}]})",
+               R"({"quests":[{"reward":{"hardCurrency1":5}}]})"},
+          Case{"UpgradeCostMultiplier", "-0.1", "-0.1"}, Case{"UpgradeCostMultiplier", "-1000", "0"},
+          Case{"UpgradeCostMultiplier", "NaN", "0"}, Case{"Game.Currency.m_maxCurrency", "5", "none"}}) {
+        Serve(ToJson(ValueMap{{c.key, c.value}}).c_str());
+        TestRun run;
+        run.Wait(1);
+        EXPECT_EQ(VorlaAnalytics::GetABTestAttributeString(c.key, "none"), c.used) << c.key << " = " << c.value;
+    }
+}
+
 TEST_F(RemoteValuesTest, ReachFieldsOfLivingObjects) {
     Serve(R"({"Lorry.Tuned.m_speed": 3.5, "Lorry.Tuned.m_isOn.more": "True", "Lorry.Tuned.m_name": "new",
               "Tuned.m_speed": "fast", "Nobody.Tuned.m_speed": 4})");

@@ -11,9 +11,9 @@
 #include "game/progression/looks/CustomisationManager.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
-#include "game/shell/Tuning.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
+#include "platform/analytics/RemoteConfiguration.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
@@ -69,8 +69,7 @@ std::string FaultOf(const Mile& mile, size_t number) {
         !holds(k_wildcard, mile.wildcardPrizeProbabilities, mile.wildcardPrizes) ||
         (count(k_customisation) > 0 && mile.customisationProbabilities.empty()))
         return "a card has nothing to give";
-    const bool takesAway = std::ranges::any_of(k_packs, [&](const Pack& pack) { return mile.*pack.value < 0; });
-    return takesAway ? "a prize is below zero" : "";
+    return "";
 }
 
 // The first tier whose running sum exceeds the roll; the last one when none does.
@@ -223,7 +222,7 @@ void HighwayCalculator::TakeConfig(const std::string& text) {
 // Remote values may have come only now. Without any, as at a first start far from all networks, the game's own count.
 bool HighwayCalculator::CanDraw(int mile) {
     if (m_highwayConfig.empty()) LoadConfig();
-    if (m_highwayConfig.empty()) TakeConfig(ShippedRemoteValue(k_configKey));
+    if (m_highwayConfig.empty()) TakeConfig(RemoteConfiguration::ShippedValue(k_configKey));
     return mile >= 1 && static_cast<size_t>(mile) <= m_highwayConfig.size();
 }
 
@@ -285,8 +284,8 @@ Value HighwayCalculator::Retry() {
     } else {
         Game::Player()->SetH2WRetryPurchased();
     }
-    run.state.currentStepRetried = true;
     run.state.currentStepLost = false;
+    run.state.currentStepRetried = true;
     run.retryPrice = GetRetryPrice(run.state.retriesPurchased);
     SaveState(std::move(run));
     return StoredState();
