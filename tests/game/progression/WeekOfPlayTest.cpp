@@ -352,4 +352,19 @@ TEST_F(Days, LeavingTheGameSchedulesWhatWillBeReady) {
     EXPECT_THAT(schedule(), IsEmpty()) << "not even the old one";
 }
 
+TEST_F(Days, FilmsPauseAlsoForWhoEndsTheGameBetweenThem) {
+    Session(clock).world.Quit();
+    clock.Advance(2 * 86400);
+    const auto watch = [&] {
+        Session session(clock);
+        const int before = Session::Gems();
+        if (Game::AdsManager()->IsW2EAvailable()) Game::AdsManager()->OnIncentivePerformed("RainbowReward", 1);
+        session.world.Quit();
+        return Session::Gems() - before;
+    };
+    for (const int gems : {80, 80, 80, 0}) EXPECT_EQ(watch(), gems);
+    clock.Advance(4 * 3600);
+    EXPECT_EQ(watch(), 80);
+}
+
 }  // namespace

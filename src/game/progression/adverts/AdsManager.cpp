@@ -29,6 +29,7 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/VorlaSaveManager.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
 
@@ -37,7 +38,8 @@ COMPONENT(AdsManager)
 namespace {
 
 // Keys of preferences.
-constexpr const char *k_nextAdTime = "TimeToNextW2EAd", *k_adsWatched = "W2EAdsWatched";
+constexpr const char *k_nextAdTime = "TimeToNextW2EAd", *k_adsWatched = "W2EAdsWatched",
+                     *k_lastAdTime = "LastW2EAdTime";
 constexpr const char *k_firstPopup = "FirstPopup", *k_shownPopups = "NumberOfShownPopups";
 
 DateTime Later(DateTime time, double seconds) { return time + TimeSpan::FromSeconds(seconds); }
@@ -140,8 +142,8 @@ void AdsManager::RestoreStoredState() {
     else
         SetW2ENextAdAvailableTime(Game::ServerTime());
     if (VorlaPlayerPrefs::HasKey(k_adsWatched)) {
-        // Who comes back after a whole pause begins a new row.
-        const bool isOld = Later(m_timeNextAdAvailable, m_w2eCooldownTime * 3600.0) <= Game::ServerTime();
+        // Who has watched none for as long as a pause begins a new row.
+        const bool isOld = Later(ReadDate(k_lastAdTime), m_w2eCooldownTime * 3600.0) <= Game::ServerTime();
         if (isOld) VorlaPlayerPrefs::SetInt(k_adsWatched, 0);
         m_w2eCurrentNumberOfAdsWatched = isOld ? 0 : VorlaPlayerPrefs::GetInt(k_adsWatched);
     }
@@ -259,10 +261,11 @@ void AdsManager::SetW2ENextAdAvailableTime(DateTime time) {
 }
 
 void AdsManager::CountW2EView() {
-    if (++m_w2eCurrentNumberOfAdsWatched == m_w2eNumberOfAdsBeforeCooldown) {
+    if (++m_w2eCurrentNumberOfAdsWatched >= m_w2eNumberOfAdsBeforeCooldown) {
         m_w2eCurrentNumberOfAdsWatched = 0;
         SetW2ENextAdAvailableTime(Later(Game::ServerTime(), m_w2eCooldownTime * 3600.0));
     }
+    VorlaPlayerPrefs::SetString(k_lastAdTime, FormatDate(Game::ServerTime()));
     VorlaPlayerPrefs::SetInt(k_adsWatched, m_w2eCurrentNumberOfAdsWatched);
 }
 
@@ -317,6 +320,12 @@ void AdsManager::ClaimRewardPopupOffline(int premiumCurrency, int carCurrency) {
 
 // --- What a video pays
 
+void AdsManager::PayForView() {
+    const SavedAsOne together;  // the gems, and that they were paid
+    Game::Currency()->AddToBalance({Currency::k_premium, m_w2eReward}, false);
+    CountW2EView();
+}
+
 void AdsManager::OnIncentivePerformed(const std::string& placement, int /*quantity*/) {
     Game::Settings()->MuteAllSounds(false);
     const ZoneType zone = StringToZoneType(placement);
@@ -326,11 +335,10 @@ void AdsManager::OnIncentivePerformed(const std::string& placement, int /*quanti
         case ZoneType::Upgrade:
         case ZoneType::PVPRetry: DisplayIncentivizedAdRewardDialog(zone, 0); break;
         case ZoneType::RainbowReward:
-            Game::Currency()->AddToBalance({Currency::k_premium, m_w2eReward}, false);
+            PayForView();
             EventRouter::Global().RouteEvent(AudioEventCode::GiftCoins);
             VorlaScreenManager::RefreshTopBar();
             DisplayIncentivizedAdRewardDialog(zone, m_w2eReward);
-            CountW2EView();
             break;
         case ZoneType::Quest: Game::QuestManager()->ApplyAdWatched(); break;
         default: break;  // the reward popup pays for itself

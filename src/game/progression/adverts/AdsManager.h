@@ -114,6 +114,7 @@ private:
     const ZoneSettings* NeedZoneSettings(ZoneType zone, const char* caller) const;  // an error without
     void OnPlatformInitialized();
     void RestoreStoredState();
+    void PayForView();
     void ParseAdsResponse(const Value& answer);
     void ParseRewardPopupResponse(const Value& answer);
     static void GrantCoins(int quantity);
