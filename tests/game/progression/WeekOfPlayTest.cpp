@@ -11,6 +11,7 @@
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
+#include "foundation/TimeUtils.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/highway/HighwayManager.h"
@@ -350,6 +351,21 @@ TEST_F(Days, LeavingTheGameSchedulesWhatWillBeReady) {
     Session::Gifts().SetTimeNextGiftAvailable(Game::ServerTime() + TimeSpan::FromSeconds(500));
     session.world.Pause(true);
     EXPECT_THAT(schedule(), IsEmpty()) << "not even the old one";
+}
+
+// What is ready at midnight by UTC clocks is told when nobody sleeps.
+TEST_F(Days, NoReminderRingsAtNight) {
+    for (const double zone : {-8, 0, 1, 9}) {
+        clock.m_zone = TimeSpan::FromHours(zone);
+        Session session(clock);
+        session.TakeGifts();
+        session.world.Pause(true);
+        const Value entries = session.world.Service<Phone>().Load("Notifications").At("entries");
+        ASSERT_EQ(entries.Size(), 1u);
+        const DateTime rings = entries[0]["content"]["fireTime"].AsDateTime().ToUtc();
+        EXPECT_GE(rings + TimeSpan::FromSeconds(1), TimeUtils::NextDay(UtcNow()));
+        EXPECT_THAT(rings.ToLocal().ToFields().hour, testing::AllOf(testing::Ge(9), testing::Lt(20))) << zone;
+    }
 }
 
 TEST_F(Days, FilmsPauseAlsoForWhoEndsTheGameBetweenThem) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/base/Clock.h"
 #include "engine/base/TextForms.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
@@ -15,6 +16,21 @@
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
 COMPONENT(NotificationsManager)
+
+namespace {
+
+// Gifts are ready at midnight UTC, which is the middle of the night for many. No phone rings for us before the
+// morning of the player's own clock.
+double SecondsUntilDaytime(double seconds) {
+    constexpr int k_morning = 9, k_evening = 20;  // hours
+    const DateTime ready = (UtcNow() + TimeSpan::FromSeconds(seconds)).ToLocal();
+    const int hour = ready.ToFields().hour;
+    if (hour >= k_morning && hour < k_evening) return seconds;
+    const DateTime morning = ready.Date() + TimeSpan::FromHours(hour < k_morning ? k_morning : 24 + k_morning);
+    return std::ceil((morning.ToUtc() - UtcNow()).TotalSeconds());
+}
+
+}  // namespace
 
 void NotificationsManager::OnWake() {
     SubscribeTo(*this, BootCodes::BOOT_GameInitialized, [this] { OnGameInitialized(); });
@@ -37,25 +53,22 @@ void NotificationsManager::OnPause(bool isPaused) {
 
 void NotificationsManager::OnScheduledApplicationPause(bool isPaused) {
     if (!isPaused) return;
-    for (VorlaNotifications::VorlaDefinition& reminder : m_localNotifications) {
-        if (Game::Settings()->EnableNotifications())
-            Schedule(reminder);
-        else  // also those of earlier times
-            VorlaNotifications::Get()->RemoveLocalScheduledNotification(reminder.m_notificationName);
-    }
+    for (VorlaNotifications::VorlaDefinition& reminder : m_localNotifications) Schedule(reminder);
     if (Prefs* prefs = VorlaPlayerPrefs::LocalPrefs()) prefs->Save(true);
 }
 
 void NotificationsManager::Schedule(VorlaNotifications::VorlaDefinition& reminder) {
-    double seconds = 0;
-    if (reminder.m_notificationName == k_giftNotification) {
-        seconds = std::trunc(Game::Player()->GiftManager()->TimeToNextGift().TotalSeconds());
-    } else if (reminder.m_notificationName == k_stuntNotification) {
-        seconds = std::nearbyint(Game::Player()->StuntTracker()->SecondsUntilNextStuntChest());
-    } else if (reminder.m_notificationName == k_highwayNotification) {
-        seconds = std::nearbyint(Game::HighwayManager()->TimeToNextH2W().TotalSeconds());
-    }
-    if (seconds <= 0) return;  // it is ready now
-    reminder.m_fireSecondsFromNow = static_cast<int32_t>(seconds);
+    const double seconds = Game::Settings()->EnableNotifications() ? SecondsUntilReady(reminder.m_notificationName) : 0;
+    // What is ready he knows, for he is just leaving. An earlier reminder of it may still be waiting for the morning.
+    if (seconds <= 0) return VorlaNotifications::Get()->RemoveLocalScheduledNotification(reminder.m_notificationName);
+    reminder.m_fireSecondsFromNow = static_cast<int32_t>(SecondsUntilDaytime(seconds));
     VorlaNotifications::Get()->AddLocalNotification(reminder);
+}
+
+double NotificationsManager::SecondsUntilReady(const std::string& name) {
+    if (name == k_giftNotification) return std::trunc(Game::Player()->GiftManager()->TimeToNextGift().TotalSeconds());
+    if (name == k_stuntNotification)
+        return std::nearbyint(Game::Player()->StuntTracker()->SecondsUntilNextStuntChest());
+    if (name == k_highwayNotification) return std::nearbyint(Game::HighwayManager()->TimeToNextH2W().TotalSeconds());
+    return 0;
 }

@@ -25,6 +25,7 @@ private:
     void OnGameInitialized();
     void OnScheduledApplicationPause(bool isPaused);
     void Schedule(VorlaNotifications::VorlaDefinition& reminder);
+    static double SecondsUntilReady(const std::string& name);  // 0 or less: it is, or nobody knows of it
 
     bool m_hasGameStarted = false;
 };
