@@ -27,6 +27,7 @@
 #include "platform/TestPhone.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/VorlaSaveManager.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -381,6 +382,23 @@ TEST_F(Days, FilmsPauseAlsoForWhoEndsTheGameBetweenThem) {
     for (const int gems : {80, 80, 80, 0}) EXPECT_EQ(watch(), gems);
     clock.Advance(4 * 3600);
     EXPECT_EQ(watch(), 80);
+}
+
+// Earning ends at a limit, but nobody loses what he has paid for.
+TEST_F(Days, BoughtGemsStayAboveTheLimit) {
+    constexpr int k_many = 30'000'000;
+    {
+        Session session(clock);
+        VorlaCurrency::Get()->SetBalance("Premium", k_many);  // as the store does
+        VorlaSaveManager::SaveLocal();
+        session.world.Quit();
+    }
+    Session session(clock);
+    EXPECT_EQ(Session::Gems(), k_many);
+    Game::Currency()->TakeBalancesFromSave();
+    EXPECT_EQ(Session::Gems(), k_many);
+    Game::Currency()->AddWhole({"Premium", 2000}, false);
+    EXPECT_EQ(Session::Gems(), k_many + 2000) << "of a box";
 }
 
 }  // namespace

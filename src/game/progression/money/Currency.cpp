@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "engine/base/Log.h"
 #include "engine/base/TextForms.h"
@@ -80,7 +81,7 @@ void Currency::OnGameInitialized() {
         VorlaCurrency::Currency& currency = *m_Currencies[i];
         LogInfo("Add currency '" + currency.m_sName + "'.");
         AddCurrency(currency.m_sName);
-        currency.m_balance = std::clamp(currency.m_balance, 0, m_maxCurrency);
+        currency.m_balance = std::max(currency.m_balance, 0);
         // Those of the trucks are kept in the save; it only gets what it lacks.
         if (Save* save = SaveManager::Current(); save && !IsServerControlled(currency.m_sName)) {
             save->m_currencyBalances.emplace(currency.m_sName, currency.m_balance);
@@ -129,8 +130,12 @@ int32_t Currency::GetBalance(std::string_view name) const {
 }
 
 bool Currency::SetBalance(std::string_view name, int32_t amount) {
+    return PutBack(name, std::min(amount, m_maxCurrency));
+}
+
+bool Currency::PutBack(std::string_view name, int32_t amount) {
     auto* service = VorlaCurrency::Get();
-    return service && service->SetBalance(name, std::clamp(amount, 0, m_maxCurrency));
+    return service && service->SetBalance(name, std::max(amount, 0));
 }
 
 void Currency::MaxAllCurrencies() {
@@ -141,7 +146,7 @@ void Currency::TakeBalancesFromSave() {
     const Save& save = *SaveManager::Current();
     for (const auto& currency : m_Currencies) {
         const int32_t* kept = FindIn(save.m_currencyBalances, currency->m_sName);
-        SetBalance(currency->m_sName, kept ? *kept : 0);
+        PutBack(currency->m_sName, kept ? *kept : 0);
     }
 }
 
@@ -162,14 +167,17 @@ bool Currency::AddToBalance(Amount& amount, bool logAnalytics, bool isPurchase) 
     const int64_t room = int64_t(m_maxCurrency) - GetBalance(amount.Name());
     amount.m_originalQuantity = amount.Quantity();
     if (amount.Quantity() > room) amount.SetQuantity(static_cast<int32_t>(std::max<int64_t>(0, room)));
+    if (isPurchase) {
+        EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::Purchase);
+    }
+    return AddWhole(amount, logAnalytics);
+}
 
+bool Currency::AddWhole(const Amount& amount, bool logAnalytics) {
     if (amount.Name().ends_with(k_coins)) {
         KeepSpentInRun();
         VorlaPlayerPrefs::SetInt(k_lifetimeEarningsKey,
                                  VorlaPlayerPrefs::GetInt(k_lifetimeEarningsKey) + amount.Quantity());
-    }
-    if (isPurchase) {
-        EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayOneShotSound, SoundClipNames::Purchase);
     }
     auto* service = VorlaCurrency::Get();
     return service && service->CurrencyAddToBalance(amount.Name(), amount.Quantity(), logAnalytics);
@@ -250,7 +258,8 @@ void Currency::TellServer() {
 
 void Currency::TakeGemsFromServer(int32_t balance, int32_t claimed) {
     const int64_t unheard = std::max(0, OfflineCurrencyClaimed() - claimed) - int64_t{OfflineCurrencySpent()};
-    SetBalance(k_premium, static_cast<int32_t>(std::clamp<int64_t>(balance + unheard, 0, m_maxCurrency)));
+    constexpr int64_t k_most = std::numeric_limits<int32_t>::max();
+    PutBack(k_premium, static_cast<int32_t>(std::clamp<int64_t>(balance + unheard, 0, k_most)));
     if (claimed > OfflineCurrencyClaimed()) SetOfflineCurrencyClaimed(claimed);
     TellServer();
 }

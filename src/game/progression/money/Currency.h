@@ -81,7 +81,7 @@ public:
     };
 
     std::vector<std::shared_ptr<VorlaCurrency::Currency>> m_Currencies;
-    int32_t m_maxCurrency = 10'000'000;
+    int32_t m_maxCurrency = 10'000'000;  // where earning ends; what was bought comes and stays above it, too
     FIELDS_AFTER(Component, m_Currencies, m_maxCurrency)
 
     static std::shared_ptr<Sprite> GetCurrencyIcon(std::string_view name);
@@ -109,6 +109,7 @@ public:
     bool AddToBalance(Amount&& amount, bool logAnalytics = true, bool isPurchase = false) {
         return AddToBalance(amount, logAnalytics, isPurchase);
     }
+    bool AddWhole(const Amount& amount, bool logAnalytics);  // of what was bought with real money
     bool RemoveFromBalance(const Amount& amount, PurchaseType purchaseType, const std::string& item,
                            bool logAnalytics = true);
 
@@ -142,6 +143,7 @@ private:
     void OnGameInitialized();
     void OnCurrencyBalanceChanged(const std::string& name, int32_t balance);
     void OnNotificationReceived(const VorlaNotifications::Parameters& data);
+    bool PutBack(std::string_view name, int32_t amount);  // that was the player's before
     void GiveBackSpentInRun();
     void HandOverAllPromised();
     void OnGemsEarnedOrSpent(int32_t change);

@@ -475,12 +475,12 @@ void PlayerOffers::ReportShown(const OfferData& offer) const {
 void PlayerOffers::AwardOffer(const OfferBundle& bundle) const {
     for (const OfferBundle::BundleItem& item : bundle.m_items) {
         if (item.m_type == OfferBundle::ItemType::Currency)
-            Game::Currency()->AddToBalance({item.m_name, item.m_quantity}, false, false);
+            Game::Currency()->AddWhole({item.m_name, item.m_quantity}, false);
         if (item.m_type != OfferBundle::ItemType::Vehicle) continue;
         Truck* truck = FindTruck(item.m_name);
         if (!truck) continue;
         if (truck->IsUnlocked()) {  // won while a parent was thinking
-            Game::Currency()->AddToBalance({Currency::k_premium, truck->m_cost}, false, false);
+            Game::Currency()->AddWhole({Currency::k_premium, truck->m_cost}, false);
             continue;
         }
         truck->Unlock();
