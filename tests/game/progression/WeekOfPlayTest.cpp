@@ -138,7 +138,7 @@ TEST_F(Days, QuestsStayWhereTheNewDayHasNone) {
     DateTime due;
     {
         Session session(clock);
-        EXPECT_THAT(Session::Quests().CurrentQuests(), SizeIs(3));
+        EXPECT_THAT(Session::Quests().CurrentQuests(), SizeIs(4));
         Session::Quests().ApplyCoinsCollected(150);
         due = Session::Quests().RefreshTime();
         session.world.Quit();
@@ -146,7 +146,7 @@ TEST_F(Days, QuestsStayWhereTheNewDayHasNone) {
     phone.Write("phone/remote-values.json", R"({"QuestManagerConfig": ""})");
     clock.Advance(86400);
     Session session(clock);
-    EXPECT_THAT(Session::Quests().CurrentQuests(), SizeIs(3));
+    EXPECT_THAT(Session::Quests().CurrentQuests(), SizeIs(4));
     EXPECT_TRUE(Session::Quests().IsAnyQuestClaimable()) << "yesterday's can still be collected";
     EXPECT_EQ(Session::Quests().RefreshTime(), due);
 }
@@ -163,7 +163,7 @@ TEST_F(Days, TheNewDayHasTheQuestsOfItsOwnConfiguration) {
     };
     {
         Session first(clock);
-        EXPECT_EQ(quests(), "coins1coins2coins3") << "those that the game brings along";
+        EXPECT_EQ(quests(), "coins1coins2coins3cards") << "those that the game brings along";
         first.world.Quit();
         clock.Advance(86400);
     }
