@@ -333,6 +333,7 @@ void VorlaScreenManager::RefreshTopBar() {
 }
 
 void VorlaScreenManager::WhenInMenu(std::function<void()> open) { g_forNextMenu->push_back(std::move(open)); }
+bool VorlaScreenManager::IsAnyWaitingForMenu() { return !g_forNextMenu->empty(); }
 
 bool VorlaScreenManager::IsPlayerElsewhere() const {
     const EventSystem* events = EventSystem::Current();

@@ -60,6 +60,7 @@ public:
     // `open` runs once a menu is on screen without any popup, one each time. Only there
     // ask whether it is still wanted.
     static void WhenInMenu(std::function<void()> open);
+    static bool IsAnyWaitingForMenu();
     // An advert, a payment or a loading screen is in front of the game, whose answer is still to come.
     bool IsPlayerElsewhere() const;
 

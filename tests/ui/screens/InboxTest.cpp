@@ -6,6 +6,7 @@
 #include "engine/render/Texture.h"
 #include "engine/ui/UIControls.h"
 #include "engine/ui/UIImage.h"
+#include "game/progression/offers/PlayerOffers.h"
 #include "game/shell/GamePlatform.h"
 #include "game/shell/Save.h"
 #include "phone/Phone.h"
@@ -183,9 +184,17 @@ TEST_F(Inbox, APressedReminderOpensWhatItSpeaksOf) {
     player.Wait(0.5);
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::Options);
     player.Wait(0.5);
+    PlayerOffers& offers = *Game::Player()->PlayerOffers();
+    offers.TriggerLeagueOffer(1);
+    offers.SetHasShownOfferThisSession(false);
     arrives("Notifications.Arrive", R"(succeed {"title": "Your gift", "body": "", "data": {"opens": "Gift"}})");
     EXPECT_TRUE(IsOpen(PopupNames::GiftPopup));
+    EXPECT_FALSE(IsOpen(PopupNames::SpecialOffer_Popup));
     player.Strike(Key::Escape);
+    EXPECT_TRUE(Waits(3, [&] { return IsOpen(PopupNames::SpecialOffer_Popup); })) << "afterwards";
+    player.Wait(1);
+    player.Strike(Key::Escape);
+    player.Wait(1);
     for (const auto& stage : Game::SetLibrary()->Stages()) stage->DebugSetCompleted(stage->m_id <= 2);
     arrives("Notifications.Arrive", R"(succeed {"title": "Card Road", "body": "", "data": {"opens": "CardRoad"}})");
     EXPECT_TRUE(IsOn(ScreenNames::HighwayScreen));

@@ -136,7 +136,8 @@ void UIHomeOverlay::PresentOffer() {
     if (!offers || !screens || !offers->HasAnyAvailableOffers() || offers->HasShownOfferThisSession()) return;
     const auto* home = dynamic_cast<const UIMainMenu*>(screens->CurrentScreen());
     if (!home || !home->IsOpen() || home->IsStartLine()) return;  // he may be on his way to a screen that still loads
-    const bool isBusy = screens->IsAnyPopupOpen() || screens->IsOverlayOpen(OverlayNames::FTUE_HTW) ||
+    const bool isBusy = screens->IsAnyPopupOpen() || VorlaScreenManager::IsAnyWaitingForMenu() ||
+                        screens->IsOverlayOpen(OverlayNames::FTUE_HTW) ||
                         screens->IsOverlayOpen(OverlayNames::PVPTutorialPopup);
     if (isBusy || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
     VorlaScreenManager::OpenPopup(PopupNames::SpecialOffer_Popup);
@@ -153,13 +154,14 @@ void UIHomeOverlay::OpenWhatReminds(const VorlaNotifications::Parameters& data) 
     const bool isGift = says("opens", "Gift");
     if (!isGift && !says("opens", "CardRoad")) return;
     VorlaScreenManager::WhenInMenu([self = Ref<UIHomeOverlay>(this), isGift] {
-        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
         VorlaScreenManager::WhenInMenu([self, isGift] {
             if (!isGift)
                 EventRouter::Global().RouteEvent(UIHighwayButton::Events::SelectHighwayButton);
             else if (self)
                 self->OnGiftButtonClicked();
         });
+        // Only now, for the main menu greets with an offer when nothing waits for it.
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
     });
 }
 
