@@ -17,6 +17,7 @@
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
+#include "game/shell/StageLoading.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "platform/backend/ICloudProfileManager.h"
@@ -72,6 +73,7 @@ void MultiplayerManager::RefreshOpponent() {
         FormatText(Game::Localise("POPUP_PVP_PURCHASE_REFRESH_BODY"), {m_refreshOpponentCost}),
         [this] { AskForOpponent(); }, cancel);
     data.m_confirmButtonText = LocalisationKeys::BUTTON_REFRESH;
+    data.m_isOnPurpose = true;
     VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
 }
 
@@ -84,10 +86,7 @@ void MultiplayerManager::AskForOpponent() {
             Take([&](TournamentRecord& next) { next.ParseOpponent(opponent, m_stageId); });
         },
         [this](bool success) {
-            if (!success) {
-                ShowLoadingOverlay(false);
-                if (!LeaveIfEnded()) SayProblem(LocalisationKeys::FAIL_TO_REFRESH_OPPONENT);
-            }
+            if (!success && !LeaveIfEnded()) SayProblem(LocalisationKeys::FAIL_TO_REFRESH_OPPONENT);
             OnRefreshOpponentComplete(success);
         });
 }
@@ -185,11 +184,10 @@ void MultiplayerManager::OnSetupChallenge(bool success, bool isRetry, int cost) 
         spend.gems = cost;
         if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->CurrencySpent(spend);
     }
-    WhenLoaded(*Game::SetLibrary()->FindStageById(m_stageId), [this](bool isNew) {
+    LoadStageThen(Game::SetLibrary()->FindStageById(m_stageId), false, false, [this](bool isNew) {
         m_isInChallenge = true;
         if (!isNew) Game::Level()->Reset(false);
         TakeRivalFromTrack();
-        ShowLoadingOverlay(false);
         OnSetupChallengeSuccess();
         GoTo(ScreenNames::HUDPvP);
     });
@@ -203,17 +201,6 @@ void MultiplayerManager::TakeRivalFromTrack() {
     m_opponentPrestigeLevel = ghost->PrestigeLevel();
     m_opponentDistance = ghost->RaceDistance();
     m_opponentTime = ghost->RaceTime();
-}
-
-void MultiplayerManager::WhenLoaded(StageInfo& stage, std::function<void(bool)> action) {
-    ShowLoadingOverlay(true);
-    Game::OnLevelLoaded().Remove(m_onLoaded);
-    m_onLoaded = Game::OnLevelLoaded().Add(this, [this, action, wanted = Ref<StageInfo>(&stage)](bool isNew) {
-        Game::OnLevelLoaded().Remove(std::exchange(m_onLoaded, 0));
-        const Level* level = Game::Level();
-        if (level && level->StageInfo() == wanted.Get()) action(isNew);  // else that one couldn't be loaded
-    });
-    Game::Get()->LoadStage(&stage, false, false);
 }
 
 // --- Out of the mode
@@ -231,7 +218,7 @@ void MultiplayerManager::ReturnToMainScreen(bool clearStatus) {
     if (clearStatus) ClearStatus();
     StageInfo* last = m_lastPlayedSinglePlayerLevel.Get();
     if (!last || !Game::Level() || last == Game::Level()->StageInfo()) return LeaveMode(false);
-    WhenLoaded(*last, [this](bool isNew) { LeaveMode(isNew); });
+    LoadStageThen(last, false, false, [this](bool isNew) { LeaveMode(isNew); });
 }
 
 void MultiplayerManager::LeaveMode(bool isNewStage) {

@@ -14,6 +14,7 @@
 #include "game/shell/Save.h"
 #include "game/vehicle/Truck.h"
 #include "platform/logging/VorlaLoggingController.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(MultiplayerManager)
@@ -53,6 +54,7 @@ bool MultiplayerManager::IsConnected(Action retry, Action cancel) {
 }
 
 void MultiplayerManager::SayProblem(LocalisationKeys body) {
+    ShowLoadingOverlay(false);  // likewise
     ShowMessage({LocalisationKeys::CONNECTION_ERROR_TITLE, body});
 }
 
@@ -119,6 +121,7 @@ bool MultiplayerManager::HasTournamentEnded() const {
 
 bool MultiplayerManager::CheckTournamentHasEnded(const Action& onEnded) const {
     if (!HasTournamentEnded()) return false;
+    ShowLoadingOverlay(false);  // it would cover the popup
     ShowMessage({LocalisationKeys::PVP_POPUP_TOURNAMENT_ENDED_TITLE, LocalisationKeys::PVP_POPUP_TOURNAMENT_ENDED_BODY,
                  onEnded, onEnded});
     return true;

@@ -168,7 +168,6 @@ private:
 
     void StartRace(RetryType type, Done onComplete);
     void TakeRivalFromTrack();
-    void WhenLoaded(StageInfo& stage, std::function<void(bool isNew)> action);
     void LeaveMode(bool isNewStage);
     void AskForOpponent();
     Routine FetchGhost(int stageId, Action onUpdated);
@@ -194,7 +193,7 @@ private:
     bool m_allowTutorial = true, m_allowUnlockedPopup = true;
     Ref<StageInfo> m_lastPlayedSinglePlayerLevel;
     std::optional<RaceResult> m_raceResult;
-    int m_onLoaded = 0, m_onRewarded = 0, m_onAdClosed = 0, m_onAdError = 0;
+    int m_onRewarded = 0, m_onAdClosed = 0, m_onAdError = 0;
 };
 
 Truck* RacingTruck();  // chosen in the garage; null without a player

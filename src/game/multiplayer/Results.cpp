@@ -177,6 +177,7 @@ void MultiplayerManager::RestartLevel(bool fromAdvert) {
             FormatText(Game::Localise("POPUP_PVP_PURCHASE_RETRY_BODY"), {m_retryCost}),
             [this] { OnUseRetry(RetryType::PremiumRetry); }, cancel);
         data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
+        data.m_isOnPurpose = true;
         VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
     }
 }
@@ -252,6 +253,6 @@ void MultiplayerManager::EndAdvert(bool isEarned) {
 
 Routine MultiplayerManager::RestartAfterAdvert() {
     co_await NextFrame();  // by then a popup thanks him
-    co_await Until([] { return !Game::ScreenManager()->IsAnyPopupOpen(); });
+    co_await Until([] { return !Game::ScreenManager()->IsPopupOpen(PopupNames::ConfirmPopup); });
     RestartLevel(true);
 }

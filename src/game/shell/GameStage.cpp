@@ -10,6 +10,7 @@
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
+#include "game/shell/StageLoading.h"
 #include "game/track/Level.h"
 #include "game/track/StageFile.h"
 #include "game/vehicle/Truck.h"
@@ -17,6 +18,7 @@
 #include "platform/logging/VorlaLoggingController.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "ui/framework/ScreenNames.h"
+#include "ui/framework/UIUtils.h"
 
 namespace {
 
@@ -36,6 +38,17 @@ Multicast<bool>& Game::OnLevelLoaded() {
 
 void Game::LoadStage(StageInfo* stage, bool saveAsLastLoadedStage, bool forceLoad) {
     CreateLoadStageTasks(stage, saveAsLastLoadedStage, forceLoad).QueueExecution();
+}
+
+void LoadStageThen(StageInfo* stage, bool saveAsLastLoadedStage, bool forceLoad, std::function<void(bool isNew)> goOn) {
+    ShowLoadingOverlay(true);
+    const bool isNew = forceLoad || !Game::Level() || stage != Game::Level()->StageInfo();
+    DelayableScheduler::TaskQueue queue = Game::Get()->CreateLoadStageTasks(stage, saveAsLastLoadedStage, forceLoad);
+    queue.AppendTask([isNew, goOn = std::move(goOn)] {
+        ShowLoadingOverlay(false);
+        goOn(isNew);
+    });
+    queue.QueueExecution();
 }
 
 DelayableScheduler::TaskQueue Game::CreateLoadStageTasks(StageInfo* stage, bool saveAsLastLoadedStage, bool forceLoad) {
@@ -101,6 +114,7 @@ Routine Game::LoadLevelAsync() {
 void Game::OnStageFailed() {
     m_loadedStageInfo = nullptr;
     m_levelToLoad.clear();
+    ShowLoadingOverlay(false);
     EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
 }
 

@@ -20,6 +20,7 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/shell/StageLoading.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/analytics/VorlaAnalytics.h"
@@ -116,7 +117,6 @@ void UIVehicleSelectScreen::OnWillTransitionOut() {
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgradeSpeed);
     Route(VorlaUIEventCode::CloseOverlay, OverlayNames::FTUE_TryUpgrading);
     if (Plinth()) Plinth()->Hide();  // also when it is made ahead of time, which readies the truck
-    StopWaiting();
     if (WasEverOpen()) KeepChosenLooks();
     VorlaScreenBase::OnWillTransitionOut();
 }
@@ -382,24 +382,15 @@ void UIVehicleSelectScreen::StartRace() {
     StageInfo* stage = player.StageToLoad();
     const bool isNewStage = stage && stage != player.LastLoadedStage();
     if (isNewStage) {
-        UILoadingOverlay::Show();
         player.SetSelectedStage(stage);
-        m_onLoaded = Game::OnLevelLoaded().Add(this, [this](bool) { OnLevelLoaded(); });
-        Game::Get()->LoadStage(stage, true, false);
+        LoadStageThen(stage, true, false, [this](bool) { OnLevelLoaded(); });
     }
     player.SetLastPreviewedTruck(truck);
     if (!isNewStage) OnLevelLoaded();
     Plinth()->Hide();
 }
 
-void UIVehicleSelectScreen::StopWaiting() {
-    if (m_onLoaded == 0) return;
-    Game::OnLevelLoaded().Remove(std::exchange(m_onLoaded, 0));
-    UILoadingOverlay::Hide();
-}
-
 void UIVehicleSelectScreen::OnLevelLoaded() {
-    StopWaiting();
     Game::Player()->SetLastLoadedStage(Game::Player()->SelectedStage());
     if (!Player::IsOnboardingCompleteExceptReminder()) return GoToScreen(ScreenNames::RaceScreen, nullptr);
     UIMainMenuData data;

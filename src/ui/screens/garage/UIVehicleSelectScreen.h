@@ -115,7 +115,6 @@ private:
     void StartRace();
     void OnTopBarTab();
     void OnLevelLoaded();
-    void StopWaiting();
     bool IsUpgradeReminderDue() const;
     void UpdateAdButton();
     Routine UpdateAdButtonEverySecond();
@@ -141,7 +140,6 @@ private:
     int m_upgradeIndexWithW2EActive = -1;
     Category m_lastCategory = Category::None;
     RoutineId m_adButtonTimer = 0;
-    int m_onLoaded = 0;
 };
 
 // Lies over the truck's picture: a finger turns it, also with some swing left when it lets go.

@@ -3,6 +3,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/RectTransform.h"
+#include "game/progression/SetLibrary.h"
 #include "game/progression/highway/HighwayCalculator.h"
 #include "game/progression/highway/HighwayEventCode.h"
 #include "game/progression/highway/HighwayManager.h"
@@ -10,12 +11,12 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
+#include "game/shell/StageLoading.h"
 #include "game/track/Level.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "ui/framework/PopupData.h"
 #include "ui/framework/VorlaScreenManager.h"
-#include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/highway/Highway.h"
 #include "ui/screens/highway/HighwayCards.h"
 #include "ui/screens/highway/HighwayPopups.h"
@@ -70,19 +71,11 @@ void UIHighwayScreen::OnWillTransitionOut() {
 
 // Back to the races: the last stage that is open, behind the loading screen.
 void UIHighwayScreen::OnBackButton() {
-    if (m_onLevelLoaded != 0) return;  // on the way already
-    UILoadingOverlay::Show();
+    if (m_curtain->IsActive()) return;  // on the way already
     m_curtain->SetActive(true);
     Highway().ResetAndGetState();
-    m_onLevelLoaded = Game::OnLevelLoaded().Add(this, [this](bool) { OnMainLevelLoaded(); });
-    Game::Get()->LoadHighestUnlockedStage();
-}
-
-void UIHighwayScreen::OnMainLevelLoaded() {
-    Game::OnLevelLoaded().Remove(std::exchange(m_onLevelLoaded, 0));
-    UILoadingOverlay::Hide();
-    Game::Player()->SetSelectedStage(Game::Level()->StageInfo());  // as the top bar shall say at once
-    VorlaScreenBase::OnBackButton();
+    LoadStageThen(Game::SetLibrary()->GetLastUnlockedStage(), true, true,
+                  [this](bool) { VorlaScreenBase::OnBackButton(); });
 }
 
 // --- What the miles look like

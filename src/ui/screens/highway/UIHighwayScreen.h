@@ -57,10 +57,7 @@ private:
     void StartNewMile();
     void OpenRewardsPopup();
     void ShowNextCustomisationSetPopup();
-    void OnMainLevelLoaded();
     void OnConnectionStateChanged(bool isConnected);
     void OnNetworkRequestRetried();
     void ClosePopupAndExit();
-
-    int m_onLevelLoaded = 0;
 };

@@ -14,6 +14,7 @@
 #include "game/progression/money/Currency.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
+#include "game/shell/StageLoading.h"
 #include "game/track/Level.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckLibrary.h"
@@ -21,7 +22,6 @@
 #include "ui/framework/PopupData.h"
 #include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
-#include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/stages/StageItems.h"
 
 COMPONENT(UILevelSelectScreen)
@@ -103,7 +103,6 @@ void UILevelSelectScreen::OnWillTransitionIn() {
 void UILevelSelectScreen::OnWillTransitionOut() {
     VorlaScreenBase::OnWillTransitionOut();
     if (m_bannerHolder) m_bannerHolder->SetEnabled(false);
-    StopWaiting();  // a stage that fails to load leads away from here
 }
 
 void UILevelSelectScreen::ChangedLanguage(std::string) {
@@ -255,22 +254,11 @@ void UILevelSelectScreen::OnContinueButton() {
     if (!stage) return;
     if (!stage->IsUnlocked()) return TryUnlockSelectedStage();
     if (stage == LoadedStage()) return Leave(true);
-    UILoadingOverlay::Show();
-    m_onLoaded = Game::OnLevelLoaded().Add(this, [this](bool) { OnLevelLoaded(); });
-    Game::Get()->LoadStage(stage, true, false);
-}
-
-void UILevelSelectScreen::StopWaiting() {
-    if (m_onLoaded == 0) return;
-    Game::OnLevelLoaded().Remove(std::exchange(m_onLoaded, 0));
-    UILoadingOverlay::Hide();
-}
-
-void UILevelSelectScreen::OnLevelLoaded() {
-    StopWaiting();
-    Game::Player()->SetLastLoadedStage(SelectedStage());
-    VorlaScreenManager::RefreshTopBar();
-    Leave(true);
+    LoadStageThen(stage, true, false, [this](bool) {
+        Game::Player()->SetLastLoadedStage(SelectedStage());
+        VorlaScreenManager::RefreshTopBar();
+        Leave(true);
+    });
 }
 
 void UILevelSelectScreen::OnBackButton() { Leave(false); }

@@ -71,11 +71,8 @@ private:
     void UnlockStage();
     void ScrollToLastLoadedLevel();
     void GoToGarage(const Value& truck);
-    void OnLevelLoaded();
     void Leave(bool isToRace);
-    void StopWaiting();
 
     int m_levelIndex = 0;  // of the shown stage among those available
     Ref<UILevelBanner> m_currentBanner;
-    int m_onLoaded = 0;
 };
