@@ -177,7 +177,16 @@ void MultiplayerManager::DisplayRewards() const {
 }
 
 void MultiplayerManager::ClaimRewards(std::function<void(bool, const std::optional<TournamentReward>&)> onComplete) {
-    if (!IsConnected([=, this] { ClaimRewards(onComplete); }, [=] { onComplete(false, {}); })) return;
+    // The prize waits at the service, which is asked for it when the player comes again.
+    const Action leave = [this] {
+        ClearStatus();
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::Popup_TournamentEnd);
+    };
+    const Action cancel = [=] {
+        leave();
+        onComplete(false, {});
+    };
+    if (!IsConnected([=, this] { ClaimRewards(onComplete); }, cancel)) return;
     const std::optional<TournamentReward> reward = m_status.m_reward;
     const Done onAnswer = [=, this](bool success) {
         ShowLoadingOverlay(false);
@@ -185,15 +194,10 @@ void MultiplayerManager::ClaimRewards(std::function<void(bool, const std::option
             m_status.m_reward.reset();
             return onComplete(true, reward);
         }
-        VorlaScreenManager::OpenPopup(
-            PopupNames::ConfirmPopup,
-            UIConfirmPopupData(
-                LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
-                [=] { onComplete(false, reward); },
-                [this] {
-                    ClearStatus();  // the service knows whether that prize still waits
-                    EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, PopupNames::Popup_TournamentEnd);
-                }));
+        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, UIConfirmPopupData(
+                                                                    LocalisationKeys::CONNECTION_ERROR_TITLE,
+                                                                    LocalisationKeys::CONNECTION_TO_SERVER_FAILED,
+                                                                    [=] { onComplete(false, reward); }, leave));
     };
     if (!reward) return onAnswer(false);
     const ValueMap arguments{{"claimId", reward->m_claimId.ToString()}};

@@ -240,7 +240,7 @@ TEST_F(PlayedSeason, IsOpenUntilItsLastDay) {
     ASSERT_TRUE(Waits(10, [&] { return Manager().m_opponentName != name; }));
     EXPECT_GT(std::abs(Manager().m_opponentTime - time), 0.02f);
 
-    // Whoever quits a race has lost it.
+    // Whoever quits a race has lost it, and is asked first. A film pays for another try.
     Press(ScreenNames::Pvp, "raceButton");
     Press(ScreenNames::VehicleSelect, "staminaButton");
     ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
@@ -248,17 +248,68 @@ TEST_F(PlayedSeason, IsOpenUntilItsLastDay) {
     Press(ScreenNames::VehicleSelect, "raceButton");
     ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
     Pass(1);
-    const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
+    const auto driveAndPause = [&] {
+        const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
+        Pass(1);
+        player.Release(finger);
+        Pass(0.5);
+        player.Strike(Key::Escape);
+    };
+    driveAndPause();
+    Press(PopupNames::PausePopup, "watchToEarnButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup)) << "he is thanked";
+    ASSERT_TRUE(Waits(20, [&] { return !Game::Level()->HasRaceStarted() && !IsOpen(PopupNames::PausePopup); }));
     Pass(1);
-    player.Release(finger);
-    Pass(0.5);
-    player.Strike(Key::Escape);
+    EXPECT_EQ(world.TimeScale(), 1);
+    driveAndPause();
     Press(PopupNames::PausePopup, "quitButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
     Skip(15 * 60);
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     EXPECT_EQ(Manager().m_winStreak, 0);
     EXPECT_GT(Manager().LeaderboardPosition(), 1) << "the others have raced on";
     EXPECT_EQ(errors, std::vector<std::string>());
+}
+
+TEST_F(PlayedSeason, EachPopupLeadsOnWithoutAConnectionToo) {
+    const auto connect = [&](const char* outcome) {
+        world.Service<Phone>().SetNext("Network.Connect", outcome);
+        Pass(1);
+    };
+    const auto giveUp = [&](PopupNames popup) {
+        ASSERT_TRUE(Waits(10, [&] { return IsOpen(popup); }));
+        Press(popup, "cancelButton");
+        ASSERT_TRUE(Waits(5, [&] { return !IsOpen(popup); }));
+    };
+    GoToHub();
+    ASSERT_TRUE(Waits(10, [&] { return IsOpen(PopupNames::PopupFreeStamina); }));
+    connect("fail");
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    giveUp(PopupNames::Popup_NoNetwork);
+    giveUp(PopupNames::ConfirmPopup);
+    ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
+    connect("succeed");
+
+    // The season ends while the hub still loads.
+    for (const char* answer : {"succeed", "after 5 succeed"}) world.Service<Phone>().SetNext("Server.Answer", answer);
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Waits(10, [&] { return IsOn(ScreenNames::Pvp); }));
+    Pass(1);
+    Skip(21 * 60);
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
+
+    // The prize waits until there is a connection again.
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_TournamentEnd); }));
+    connect("fail");
+    Press(PopupNames::Popup_TournamentEnd, "confirmButton");
+    giveUp(PopupNames::Popup_NoNetwork);
+    ASSERT_TRUE(Waits(5, [&] { return !IsOpen(PopupNames::Popup_TournamentEnd); }));
+    connect("succeed");
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
 }
 
 // Whatever the service does, the player can try again or leave.

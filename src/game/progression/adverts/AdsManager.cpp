@@ -81,7 +81,7 @@ void AdsManager::OnAdError() {
     if (IsAdShowing()) return;  // the next one can't be loaded
     Game::Settings()->MuteAllSounds(false);
     const Level* level = Game::Level();
-    const bool isDriving = level && level->IsInRace() && !level->PlayerIsDead();
+    const bool isDriving = level && level->IsInRace() && !level->PlayerIsDead() && GetWorld().TimeScale() > 0;
     if (std::exchange(m_isFilmAsked, false) && !isDriving) StartRoutine(TellThatThereIsNone());
 }
 

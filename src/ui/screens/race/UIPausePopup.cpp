@@ -5,15 +5,28 @@
 #include "engine/audio/Audio.h"
 #include "engine/scene/World.h"
 #include "game/multiplayer/MultiplayerManager.h"
+#include "game/progression/adverts/AdsManager.h"
 #include "game/progression/recording/RecordingManager.h"
 #include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/GameSettings.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
+#include "platform/core/VorlaCore.h"
+#include "ui/framework/PopupData.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 
 COMPONENT(UIPausePopup)
+
+namespace {
+
+MultiplayerManager* Challenge() {  // null in a race of the game alone
+    MultiplayerManager* tournaments = Game::MultiplayerManager();
+    return tournaments && tournaments->IsInChallenge() ? tournaments : nullptr;
+}
+
+}  // namespace
 
 void UIPausePopup::RefreshContent(const Value& payload) {
     if (const GameSettings* settings = Game::Settings()) {
@@ -47,6 +60,12 @@ void UIPausePopup::OnFrame() {
 void UIPausePopup::OnWillTransitionIn() {
     StartFade(Fade::In);
     VorlaPopupBase::OnWillTransitionIn();
+    // Whatever leads away from the race ends its pause, such as the season's end after a film.
+    SubscribeToEvent(VorlaUIEventCode::GoToScreen, [this] { Close(); });
+    if (!Challenge()) return;
+    SubscribeToEvent(Challenge()->OnRestartComplete, [this](bool success) {  // why not, has been said
+        success ? ResumeGame() : EnableButtons(true);
+    });
 }
 
 void UIPausePopup::OnHasTransitionedIn() {
@@ -72,12 +91,13 @@ void UIPausePopup::OnHasTransitionedOut() {
 // --- Buttons
 
 void UIPausePopup::EnableButtons(bool areEnabled) {
-    for (const Ref<VorlaButton>& button : {m_resumeButton, m_restartButton, m_quitButton}) {
-        if (button) button->SetEnable(areEnabled, 1);
+    for (const Ref<VorlaButton>& button : {m_resumeButton, m_restartButton, m_watchToEarnButton, m_quitButton}) {
+        button->SetEnable(areEnabled, 1);
     }
-    const MultiplayerManager* tournaments = Game::MultiplayerManager();
-    if (m_restartButton && tournaments && tournaments->IsInChallenge())
-        m_restartButton->SetEnable(false, 0.5f);  // a retry has its price
+    const bool hasFilm = Challenge() && Challenge()->m_hasWatchToEarnRetry && AdsManager::IsRewardedAdReadyToPlay();
+    SetShown(m_watchToEarnButton, hasFilm);
+    SetShown(m_restartButton, !hasFilm);
+    if (Challenge()) m_restartButton->SetEnable(false, 0.5f);  // a retry has its price
 }
 
 // Who records himself is asked by the phone first, and drives on with its answer.
@@ -117,7 +137,22 @@ void UIPausePopup::OnRestartClicked() {
     if (Level* level = Game::Level()) level->Reset(false);
 }
 
+void UIPausePopup::OnWatchToEarnRetry() {
+    if (!Challenge()) return;
+    EnableButtons(false);
+    Challenge()->WatchToEarnRetry();
+}
+
 void UIPausePopup::OnQuitClicked() {
+    if (!Challenge()) return QuitGame();
+    UIConfirmPopupData data(LocalisationKeys::ARE_YOU_SURE, VorlaCore::Localise("PVP_QUIT_BODY"),
+                            [this] { QuitGame(); });
+    data.m_confirmButtonText = LocalisationKeys::PAUSE_QUIT;
+    data.m_isOnPurpose = true;
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, data);
+}
+
+void UIPausePopup::QuitGame() {
     EnableButtons(false);
     LeaveRecording();
     ResumeGame();

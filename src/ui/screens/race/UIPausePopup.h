@@ -28,21 +28,24 @@ public:
     void OnResumeClicked();
     void OnRestartClicked();
     void OnQuitClicked();
+    void OnWatchToEarnRetry();
     void ToggleMusic(bool isOn);
     void ToggleSFX(bool isOn);
 
     Ref<VorlaButton> m_resumeButton, m_restartButton, m_quitButton;
+    Ref<VorlaButton> m_watchToEarnButton;  // stands for restart in a tournament
     Ref<VorlaToggle> m_musicToggle, m_sfxToggle;
     float m_fadeDuration = 0.25f;  // s
-    FIELDS_AFTER(VorlaPopupBase, m_resumeButton, m_restartButton, m_quitButton, m_musicToggle, m_sfxToggle,
-                 m_fadeDuration)
-    METHODS(OnResumeClicked, OnRestartClicked, OnQuitClicked, ToggleMusic, ToggleSFX)
+    FIELDS_AFTER(VorlaPopupBase, m_resumeButton, m_restartButton, m_watchToEarnButton, m_quitButton, m_musicToggle,
+                 m_sfxToggle, m_fadeDuration)
+    METHODS(OnResumeClicked, OnRestartClicked, OnQuitClicked, OnWatchToEarnRetry, ToggleMusic, ToggleSFX)
 
 private:
     enum class Fade : uint8_t { None, In, Out };
     void StartFade(Fade fade);
     void EnableButtons(bool areEnabled);
     void ResumeGame();
+    void QuitGame();
     void LeaveRecording();  // this run isn't kept
 
     Fade m_fade = Fade::None;

@@ -233,7 +233,7 @@ void UIMultiplayerScreen::OnClaimFreeStamina() {
             LocalisationKeys::CONNECTION_ERROR_TITLE, LocalisationKeys::PVP_FAIL_TO_CLAIM_FREE_STAMINA,
             [this] { OnClaimFreeStamina(); }, [] { OpenTournaments()->ReturnToMainScreen(true); });
         data.m_confirmButtonText = LocalisationKeys::BUTTON_RETRY;
-        ShowMessage(std::move(data));
+        VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup, std::move(data));
     });
 }
 
