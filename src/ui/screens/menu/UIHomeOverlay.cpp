@@ -11,6 +11,7 @@
 #include "game/shell/Player.h"
 #include "platform/backend/LoginManager.h"
 #include "platform/campaigns/VorlaCampaigns.h"
+#include "platform/consent/ConsentManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/store/VorlaStore.h"
 #include "platform/support/VorlaSupport.h"
@@ -139,7 +140,8 @@ void UIHomeOverlay::PresentOffer() {
     const bool isBusy = screens->IsAnyPopupOpen() || VorlaScreenManager::IsAnyWaitingForMenu() ||
                         screens->IsOverlayOpen(OverlayNames::FTUE_HTW) ||
                         screens->IsOverlayOpen(OverlayNames::PVPTutorialPopup);
-    if (isBusy || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
+    const bool isChild = ConsentManager::Get()->AgeRestrictions().isAgeRestricted;
+    if (isBusy || isChild || !VorlaStore::IsStoreSetup() || !offers->IsAnyOfferTriggered()) return;
     VorlaScreenManager::OpenPopup(PopupNames::SpecialOffer_Popup);
     offers->SetHasShownOfferThisSession(true);
 }
