@@ -5,6 +5,7 @@
 
 #include "engine/base/TextForms.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/ScreenFile.h"
 
@@ -32,6 +33,7 @@ void PhoneAdvert::Play(const AdvertFilm& film, bool pays) {
     time.GetObject().SetActive(true);
     if (const Object* made = MakePart("film" + film.id, *m_stage)) {
         for (Object* scene : made->Children()) m_scenes.push_back(scene);
+        if (auto* hands = GetObject().Find<EventSystem>()) hands->SetMainKey(made->FindInTree("backButton"));
     }
     ShowScene();
     ShowTime();
