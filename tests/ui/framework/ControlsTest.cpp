@@ -237,7 +237,7 @@ TEST(Texts, EveryKeyHasOne) {
         if (name == "None" || name == "Custom") continue;
         EXPECT_TRUE(Language::KeyExists(name)) << name;
     }
-    EXPECT_EQ(static_cast<int>(LocalisationKeys::YOUR_TURN), 871);
+    EXPECT_EQ(static_cast<int>(LocalisationKeys::Custom), 867) << "a new key goes to the end";
 }
 
 // --- Toggles
