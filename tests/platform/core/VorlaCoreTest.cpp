@@ -125,8 +125,7 @@ TEST_F(VorlaCoreTest, ItsTemplateKnowsDevicesAndLanguages) {
 
 TEST_F(VorlaCoreTest, StackTracesNameTheFunctions) {
     EXPECT_THAT(VorlaCore::GetStackTrace("Here:", false),
-                testing::AllOf(StartsWith("Here:"), testing::EndsWith(":::"), testing::Not(HasSubstr(":::0x"))))
-        << "an address alone means nothing after the next start";
+                testing::AllOf(StartsWith("Here:"), HasSubstr(":::testing::Test.Run:::"), testing::EndsWith(":::")));
 }
 
 TEST_F(VorlaCoreTest, TheMemoryLogBeginsWithTheLargest) {
