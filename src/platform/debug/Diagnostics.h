@@ -30,8 +30,8 @@ private:
     int32_t m_updateCount = 0, m_previousFPS = 0;
 };
 
-// Holds that text before the main camera. It comes with the developers' panel,
-// which has a switch for it.
+// Holds that text before the main camera. Every game counts, for the report of a
+// race; the developers' panel has the switch that shows it.
 class Diagnostics : public VorlaSingleton<Diagnostics> {
 public:
     float UpdateRate = 2;  // windows a second

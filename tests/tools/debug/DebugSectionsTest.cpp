@@ -80,7 +80,7 @@ TEST(DebugPanel, CostsNothingUnlessItIsAskedFor) {
     for (int i = 0; i < 300 && !Game::Level(); ++i) world.Frame(1 / 30.0);
     ASSERT_TRUE(Game::Level());
     EXPECT_FALSE(DebugPanel::Exists());
-    EXPECT_FALSE(Diagnostics::Exists());
+    EXPECT_FALSE(Diagnostics::Get()->Counter()->IsShowing()) << "it only counts, for the report of a race";
     EXPECT_FALSE(world.ServiceIfMade<DebugGui>());
 }
 
