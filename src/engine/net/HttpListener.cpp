@@ -90,6 +90,13 @@ private:
     const char *m_next = m_block, *m_end = m_block;  // what is left of the block
 };
 
+// The library would take a form with files apart instead of handing it over as
+// it came. It knows one by small letters only, which no reader of the type minds.
+void KeepWhole(httplib::Request& request) {
+    const auto type = request.headers.find("Content-Type");
+    if (type != request.headers.end() && type->second.starts_with("multipart/")) type->second.front() = 'M';
+}
+
 thread_local const Connection* g_connection = nullptr;  // that this thread serves
 
 // Knows how many connections wait for one.
@@ -133,7 +140,7 @@ private:
         Connection connection(socket, m_waiting);
         g_connection = &connection;
         bool isClosed = false;
-        const bool isAnswered = process_request(connection, true, isClosed, nullptr);
+        const bool isAnswered = process_request(connection, true, isClosed, KeepWhole);
         const std::lock_guard lock(m_mutex);
         m_open.erase(socket);
         close(socket);

@@ -68,6 +68,13 @@ TEST_F(HttpTest, ABodyIsPostedAndAnAnswerIsUnpackedWhoeverAskedForGzip) {
     EXPECT_EQ(call->Header("content-encoding"), "gzip");
 }
 
+TEST_F(HttpTest, AFormWithFilesArrivesAsItWasSent) {
+    const HttpBody form = MultipartBody({{"stage", "1"}}, {{"file", "run", std::string("\0ghost", 6)}});
+    const auto call = Fetch({.url = "/replay", .headers = {{"Content-Type", form.contentType}}, .body = form.bytes});
+    EXPECT_EQ(call->Status(), 200);
+    EXPECT_THAT(call->Body(), testing::EndsWith(form.bytes));
+}
+
 TEST_F(HttpTest, AnErrorStatusIsAnErrorText) {
     const auto call = Fetch({.url = "/missing"});
     EXPECT_EQ(call->Status(), 404);
