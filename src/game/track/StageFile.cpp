@@ -99,6 +99,8 @@ void Check(const LevelSection& section) {
                             "must lead forward");
         }
     }
+    if (section.m_type == LevelSection::LevelSectionType::CarCrushing && section.m_carCrushingLength != 30)
+        throw TypeError("carCrushingLength", "must be 30, as long as the ground under the cars");
     if (!(section.m_lengthSampleOffset > 0)) throw TypeError("lengthSampleOffset", "must be above 0");
     if (!(section.m_equaliseSampleOffset > 0)) throw TypeError("equaliseSampleOffset", "must be above 0");
     for (size_t i = 0; i < section.m_coins.size(); ++i) {

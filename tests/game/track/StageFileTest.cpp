@@ -72,6 +72,8 @@ INSTANTIATE_TEST_SUITE_P(
         BrokenStage{"UnknownName", R"({"sections": [{"type": "Trench"}]})", "sections[0].type"},
         BrokenStage{"EmptyHill", R"({"sections": [{"hill": []}]})", "sections[0].hill"},
         BrokenStage{"HillThatTurnsBack", R"({"sections": [{"hill": [[0,0],[9,0],[8,1]]}]})", "hill: key 3"},
+        BrokenStage{"HoleBehindCars", R"({"sections": [{"type": "CarCrushing", "carCrushingLength": 40}]})",
+                    "sections[0].carCrushingLength: must be 30"},
         BrokenStage{"CoinTier", R"({"sections": [{"coins": [[1,1,4]]}]})", "coins: tier 4"},
         BrokenStage{"UnknownProp", R"({"sections": [{"props": [["Crate",1,1],["Crayt",1,1]]}]})", "props[1]"},
         BrokenStage{"SamplingStep", R"({"sections": [{"lengthSampleOffset": 0}]})", "lengthSampleOffset"},
