@@ -5,6 +5,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Guard.h"
 #include "engine/base/Json.h"
+#include "engine/base/Log.h"
 #include "engine/base/TextForms.h"
 #include "engine/device/Device.h"
 #include "engine/device/Ids.h"
@@ -71,6 +72,7 @@ COMPONENT(PhoneProfile)
 class SimulatedPlayGames final : public PlayGames {
 public:
     explicit SimulatedPlayGames(Phone& phone) : m_phone(phone) {}
+    void Initialize(Configuration configuration) override { m_configuration = std::move(configuration); }
 
     void Authenticate(bool isSilent, std::function<void(SignIn)> onAnswer) override {
         Load();
@@ -85,6 +87,7 @@ public:
                 Keep();
             }
             const bool isRefused = outcome.result == PhoneResult::Cancel;
+            Log({{"signedIn", m_isAuthenticated}, {"scopes", ToValue(m_configuration.scopes)}});
             onAnswer(m_isAuthenticated ? SignIn::Done : isRefused ? SignIn::Refused : SignIn::Failed);
         };
         if (isSilent || m_player.picture != k_stranger)
@@ -117,6 +120,7 @@ public:
                 m_scores[leaderboardId] = score;
                 Keep();
             }
+            Log({{"leaderboard", leaderboardId}, {"score", score}, {"isTaken", isTaken}});
             if (onAnswer) onAnswer(isTaken);
         });
     }
@@ -125,7 +129,7 @@ public:
         const Value* before = m_progress.Find(achievementId);
         if (achievementId.empty() || (before && before->AsDouble() >= percent)) return;
         m_progress[achievementId] = percent;
-        m_phone.Log("PlayGames", {{"achievement", achievementId}, {"percent", percent}});
+        Log({{"achievement", achievementId}, {"percent", percent}});
         Keep();
     }
 
@@ -133,6 +137,10 @@ public:
     void ShowLeaderboards(const std::string& leaderboardId) override { Open(leaderboardId); }
 
 private:
+    void Log(ValueMap record) const {
+        if (m_configuration.isLogging) LogInfo("PlayGames " + ToJson(record));
+        m_phone.Log("PlayGames", std::move(record));
+    }
     void Load() {
         if (!m_player.id.empty()) return;
         const Value kept = m_phone.Load(k_kept);
@@ -193,6 +201,7 @@ private:
     }
 
     Phone& m_phone;
+    Configuration m_configuration;
     Profile m_player;
     bool m_isAuthenticated = false;
     ValueMap m_scores, m_progress;  // ms by leaderboard, percent by achievement

@@ -13,7 +13,12 @@ public:
         std::string id, name;
         std::string picture;  // a texture
     };
+    struct Configuration {
+        std::vector<std::string> scopes;  // what our server may ask about the player; none: only his games
+        bool isLogging = false;           // on the console
+    };
     virtual ~PlayGames() = default;
+    virtual void Initialize(Configuration configuration) = 0;
 
     // A silent sign-in never shows anything.
     enum class SignIn { Done, Refused, Failed };

@@ -54,17 +54,20 @@ void AppleSignInProvider::Keep(const std::string& userId, const std::string& ide
 
 void AppleSignInProvider::LogIn() {
     const std::string id = EnginePrefs::Get().GetString(k_id);
+    VorlaCore::Log("VorlaSocial[Apple] - AppleLogIn");
+    VorlaCore::Log("AppleId is " + id);
+    VorlaCore::Log(id.empty() ? "Apple ID Not present, Calling login"
+                              : "Apple ID Present, Calling Get CredentialState");
     if (id.empty()) return AskForLogIn();
     // The answer comes on any thread.
     AppleService().GetCredentialState(id, [self = Ref<AppleSignInProvider>(this)](AppleCredentialState state) {
         VorlaCore::ExecuteOnMainThread([self, state] {
             if (!self) return;
-            VorlaCore::Log("VorlaSocial[Apple] Credential Check Completed, state = " + EnumName(state));
-            if (state == AppleCredentialState::Authorized) {
-                self->SetupUser(self->m_user);
-                return Tell(&VorlaSocial::NetworkLogInSuccess);
-            }
+            LogInfo("VorlaSocial[Apple] Credential Check Completed, state = " + EnumName(state));
+            if (state == AppleCredentialState::Authorized) return self->TellOfLogIn();
+            LogInfo("VorlaSocial[Apple] Credentials revoked or non existent");
             self->m_user->SocialID = self->m_authToken = self->m_authCode = "";
+            LogInfo("VorlaSocial[Apple] HandleNoCredentials");
             self->Keep("", "", "");
             self->AskForLogIn();
         });
@@ -77,20 +80,27 @@ void AppleSignInProvider::AskForLogIn() {
             if (!self) return;
             self->m_wasLogInRefused = answer.error == "Cancelled";
             if (!answer.error.empty()) {
-                VorlaCore::Log("VorlaSocial[Apple] Login Failed for user. Message = " + answer.error);
+                LogInfo("VorlaSocial[Apple] Login Failed for user. Message = " + answer.error);
                 return Tell(&VorlaSocial::NetworkLogInFail);
             }
+            LogInfo("VorlaSocial[Apple] Login complete for user " + answer.userId);
             self->Keep(answer.userId, answer.identityToken, answer.authorizationCode);
             self->m_user->SocialID = answer.userId;
             self->m_authToken = answer.identityToken;
             self->m_authCode = answer.authorizationCode;
-            self->SetupUser(self->m_user);
-            Tell(&VorlaSocial::NetworkLogInSuccess);
+            self->TellOfLogIn();
         });
     });
 }
 
+void AppleSignInProvider::TellOfLogIn() {
+    VorlaCore::Log("VorlaSocial[Apple] - Setup User");
+    SetupUser(m_user);
+    Tell(&VorlaSocial::NetworkLogInSuccess);
+}
+
 bool AppleSignInProvider::TryAppleReauthenticate(bool isAssociated) {
+    VorlaCore::Log("VorlaSocial[Apple] - TryAppleReauthenticate");
     if (isAssociated)
         AskForLogIn();
     else
@@ -99,6 +109,8 @@ bool AppleSignInProvider::TryAppleReauthenticate(bool isAssociated) {
 }
 
 void AppleSignInProvider::Logout() {
+    VorlaCore::Log("VorlaSocial[Apple] - Logout");
+    VorlaCore::Log("VorlaSocial[Apple] - Reset Save Data");
     Keep("", "", "");
     VorlaCore::ExecuteOnMainThread([] { Tell(&VorlaSocial::NetworkLogOut); });
 }

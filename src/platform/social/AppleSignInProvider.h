@@ -18,5 +18,6 @@ public:
 
 private:
     void AskForLogIn();
+    void TellOfLogIn();
     void Keep(const std::string& userId, const std::string& identityToken, const std::string& authorizationCode);
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/TextForms.h"
 #include "engine/render/Texture.h"
 #include "engine/scene/Resources.h"
 #include "phone/Phone.h"
@@ -14,8 +15,6 @@
 namespace {
 
 constexpr auto k_type = ESocialProvider::k_eGooglePlayGameServices;
-
-void LogPlayGames(const std::string& message) { VorlaCore::Log("VorlaSocial[GPGS]: " + message); }
 
 SocialUserProfile ProfileOf(const PlayGames::Profile& profile) {
     return {profile.id, profile.name, profile.picture.empty() ? nullptr : LoadResource<Texture>(profile.picture)};
@@ -44,11 +43,11 @@ std::map<std::string, std::string> MapOf(const std::vector<Entry>& entries, cons
     std::map<std::string, std::string> map;
     for (const Entry& entry : entries) {
         if (entry.m_sTitle.empty() || entry.m_nUniqueId.empty())
-            LogPlayGames("Could not add a google play games " + kind +
-                         " because either the title or unique ID are empty/null.");
+            VorlaCore::Log("VorlaSocial[GPGS] - Could not add a google play games " + kind +
+                           " because either the title or unique ID are empty/null.");
         else if (!map.emplace(entry.m_sTitle, entry.m_nUniqueId).second)
-            LogPlayGames("Could not add a google play games " + kind +
-                         " because there is already one with the same key in the " + kind + "s map.");
+            VorlaCore::Log("VorlaSocial[GPGS] - Could not add a google play games " + kind +
+                           " because there is already one with the same key in the " + kind + "s map.");
     }
     return map;
 }
@@ -67,10 +66,16 @@ void GPGSProvider::Initialise() {
 
 bool GPGSProvider::CanLogIn() const { return VorlaSocial::Config().m_bGooglePlayGameServicesActive; }
 
+void GPGSProvider::LogIn() {
+    VorlaCore::Log(IsLoggedIn() ? "VorlaSocial[GPGS]: GPGS logged in, start authentication."
+                                : "VorlaSocial[GPGS]: Start GPGS login.");
+    Login(false);
+}
+
 void GPGSProvider::Login(bool bSilentLogInOnly) {
     if (IsLoggedIn()) return OnAuthenticate(true);
     if (!VorlaSocial::Config().m_bGooglePlayGameServicesActive) return;
-    LogPlayGames(std::string("Logging in ") + (bSilentLogInOnly ? "(silently)" : "") + "...");
+    VorlaCore::Log(std::string("VorlaSocial[GPGS] - Logging in ") + (bSilentLogInOnly ? "(silently)" : "") + "...");
     Service().Authenticate(bSilentLogInOnly, [](PlayGames::SignIn answer) {
         if (!VorlaSocial::Exists()) return;
         GPGSProvider& provider = *VorlaSocial::GPGS();
@@ -80,18 +85,22 @@ void GPGSProvider::Login(bool bSilentLogInOnly) {
 }
 
 void GPGSProvider::OnAuthenticate(bool isAuthenticated) {
+    VorlaCore::Log(std::string("VorlaSocial[GPGS] - auth callback, user logged in = ") +
+                   (isAuthenticated ? "True" : "False"));
     EnginePrefs::Get().SetInt("AuthenticatedGPGS", isAuthenticated ? 1 : -1);
     if (!isAuthenticated) return VorlaSocial::Get()->NetworkLogInFail(k_type);
 
     const SocialUserProfile profile = ProfileOf(Service().LocalUser());
     SetupUser(m_user, &profile);
+    VorlaCore::Log("VorlaSocial[GPGS]: Local user set up " + m_user->Name);
     NewUserData(k_type);
+    VorlaCore::Log("[GPGS] VorlaUser Id: " + m_user->SocialID);
     SetGPGSAuthCode(Service().ServerAuthCode());
     VorlaSocial::Get()->NetworkLogInSuccess(k_type);
 }
 
 void GPGSProvider::Logout() {
-    LogPlayGames("Logging out...");
+    VorlaCore::Log("VorlaSocial[GPGS] - Logging out...");
     VorlaSocial::Get()->NetworkLogOut(k_type);
 }
 
@@ -130,6 +139,9 @@ bool GPGSProvider::SetupUser(const VorlaUserRef& user, const SocialUserProfile* 
 bool GPGSProvider::RequestUserPicture(VorlaUser& user) {
     if (!m_config || !m_config->m_bGPGSDownloadProfilePictures || user.ProfilePicture || user.ImageURL.empty())
         return false;
+    if (m_config->m_bGPGSLogging)
+        VorlaCore::Log("VorlaSocial[GPGS]: Requesting profile picture data for user:" + user.Name +
+                       " at url:" + user.ImageURL);
     user.IsWaitingForImage = true;
     return true;
 }
@@ -157,6 +169,7 @@ void GPGSProvider::LoadUsers(const std::vector<std::string>& socialIDs, std::fun
     Service().LoadUsers(socialIDs, [onAnswer = std::move(onAnswer)](const std::vector<PlayGames::Profile>& profiles) {
         if (!VorlaSocial::Exists()) return;
         GPGSProvider& self = *VorlaSocial::GPGS();
+        VorlaCore::Log("VorlaSocial[GPGS]: VorlaUser data received for " + std::to_string(profiles.size()) + " users.");
         for (const PlayGames::Profile& one : profiles) {
             VorlaUserRef user = self.FindUser(one.id);
             if (!user) self.AddUser(user = std::make_shared<VorlaUser>());
@@ -171,6 +184,7 @@ void GPGSProvider::LoadUsers(const std::vector<std::string>& socialIDs, std::fun
 // --- Leaderboards
 
 void GPGSProvider::Awake_Leaderboards() {
+    if (!m_config) return;  // switched off
     BaseSocialProvider::Awake_Leaderboards();
     m_leaderboardIds = MapOf(m_config->m_GPGLeaderboardIds, "leaderboard");
     for (const GooglePlayGamesLeaderboard& entry : m_config->m_GPGLeaderboardIds) {
@@ -181,6 +195,8 @@ void GPGSProvider::Awake_Leaderboards() {
             IsTime(entry.m_scoreFormatType) ? EScoreSortOrder::k_eLowToHigh : EScoreSortOrder::k_eHighToLow;
         AddLeaderboard(entry.m_sTitle, UserScope::FriendsOnly, TimeScope::AllTime, 1, 1, entry.m_scoreFormatType,
                        order);
+        VorlaCore::Log(FormatText("VorlaSocial[GPGS] - Add [{0}, {1}, {2}] into m_GPGLeaderboardMap.",
+                                  {entry.m_sTitle, entry.m_nUniqueId, EnumName(entry.m_scoreFormatType)}));
     }
 }
 
@@ -198,9 +214,13 @@ void GPGSProvider::AddLeaderboard(const std::string& sLeaderboardName, UserScope
     board.m_nFrom = nFrom;
     board.m_nTo = nTo;
     board.m_isOnService = m_leaderboardIds.contains(sLeaderboardName) && !m_config->m_sGPGServicesID.empty();
-    if (!m_leaderboardIds.contains(sLeaderboardName))
+    if (!m_leaderboardIds.contains(sLeaderboardName)) {
+        VorlaCore::Log("VorlaSocial[GPGS]: Leaderboard name to add: " + sLeaderboardName + "]");
+        for (const auto& [title, id] : m_leaderboardIds)
+            VorlaCore::Log("VorlaSocial[GPGS]: GPGLeaderboard [" + title + ", " + id + "]");
         VorlaCore::LogWarning("VorlaSocial[GPGS]: '" + sLeaderboardName +
                               "' is not in the configured list of leaderboards, so its scores stay here");
+    }
     SyncScore(sLeaderboardName);
 }
 
@@ -211,8 +231,14 @@ void GPGSProvider::ReportScore(const std::string& sLeaderboardName, int64_t nSco
     if (id == m_leaderboardIds.end() || !board)
         return VorlaCore::Log("VorlaSocial[GPGS] -  Unable to find leaderboard " + sLeaderboardName);
     const int64_t converted = Convert(nScore, board->m_eScoreFormat);
-    Service().ReportScore(converted, id->second, [](bool isTaken) {
-        if (!isTaken) VorlaCore::LogError("VorlaSocial[GPGS] - Report Score Failed");
+    if (m_config->m_bLeaderboardLogging)
+        VorlaCore::Log("VorlaSocial[GPGS] - posting converted score " + std::to_string(converted) + " to " +
+                       id->second);
+    Service().ReportScore(converted, id->second, [converted, id = id->second](bool isTaken) {
+        if (isTaken)
+            VorlaCore::Log(FormatText("VorlaSocial[GPGS] - Report Score {0} to {1}", {converted, id}));
+        else
+            VorlaCore::LogError("VorlaSocial[GPGS] - Report Score Failed");
     });
 }
 
@@ -222,7 +248,9 @@ void GPGSProvider::ShowNativeLeaderboardUI(const std::string& sLeaderboardName) 
 
 // --- Achievements
 
-void GPGSProvider::Awake_Achievements() { m_achievementIds = MapOf(m_config->m_GPGAchievementIds, "achievement"); }
+void GPGSProvider::Awake_Achievements() {
+    if (m_config) m_achievementIds = MapOf(m_config->m_GPGAchievementIds, "achievement");
+}
 
 bool GPGSProvider::ShowNativeAchievementsUI() {
     Service().ShowAchievements();

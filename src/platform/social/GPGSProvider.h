@@ -10,7 +10,7 @@ public:
     ESocialProvider GetProviderType() const override { return ESocialProvider::k_eGooglePlayGameServices; }
     void Initialise() override;
     bool CanLogIn() const override;
-    void LogIn() override { Login(false); }
+    void LogIn() override;
     // Ends with NetworkLogInSuccess or NetworkLogInFail, unless the service is switched off: then it tells nothing.
     void Login(bool bSilentLogInOnly);
     void Logout() override;  // only here; at the service the player stays signed in

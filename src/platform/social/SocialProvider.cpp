@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Guard.h"
 #include "engine/base/TextForms.h"
+#include "engine/net/Http.h"
+#include "engine/render/Texture.h"
 #include "foundation/NotImplemented.h"
 #include "phone/Phone.h"
 #include "phone/PlayGames.h"
@@ -24,6 +27,20 @@ void BaseSocialProvider::Initialise() {
 bool BaseSocialProvider::IsLoggedIn() const { return PlayService().IsAuthenticated(); }
 
 // --- Users
+
+void BaseSocialProvider::Update_Users() {
+    if (!m_user || !m_user->WWWProfilePicture || !m_user->WWWProfilePicture->IsDone()) return;
+    const auto download = std::exchange(m_user->WWWProfilePicture, nullptr);
+    m_user->IsWaitingForImage = false;
+    if (!download->Error().empty()) return;
+    Guarded("a user's picture", nullptr, [&] {
+        m_user->ProfilePicture = Texture::FromBytes(m_user->Name, download->Body());
+        if (m_config && m_config->m_logging)
+            VorlaCore::Log(FormatText("VorlaSocial[{0}]: Profile picture received for user: {1}",
+                                      {EnumName(GetProviderType()), m_user->Name}));
+        ProfilePictureLoaded(*m_user);
+    });
+}
 
 VorlaUserRef BaseSocialProvider::GetUser(int vorlaID) {
     for (const VorlaUserRef& user : VorlaSocial::Users()) {

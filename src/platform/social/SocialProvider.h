@@ -10,6 +10,7 @@
 #include "foundation/Multicast.h"
 #include "platform/social/SocialTypes.h"
 
+class HttpCall;
 class Texture;
 struct SocialConfig;
 
@@ -24,6 +25,7 @@ struct VorlaUser {
     std::string ImageURL;
     bool IsWaitingForImage = false;
     std::shared_ptr<Texture> ProfilePicture;
+    std::shared_ptr<HttpCall> WWWProfilePicture;  // on its way; Update_Users takes it in
 };
 using VorlaUserRef = std::shared_ptr<VorlaUser>;
 
@@ -74,7 +76,7 @@ public:
 
     // --- Users
     virtual void Awake_Users() {}
-    virtual void Update_Users() {}
+    virtual void Update_Users();                             // each frame
     virtual VorlaUserRef GetUser() const { return m_user; }  // the player, once known
     static VorlaUserRef GetUser(int vorlaID);
     virtual VorlaUserRef GetAddUser(const std::string& sUserName);
@@ -135,6 +137,7 @@ public:
 
     ESocialProvider GetProviderType() const override { return ESocialProvider::k_eFacebook; }
     void Initialise() override {}
+    void Update_Users() override {}
     bool IsLoggedIn() const override { return false; }
     bool CanLogIn() const override { return false; }
     VorlaUserRef GetAddUser(const std::string&) override { return nullptr; }

@@ -2,8 +2,10 @@
 
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Resources.h"
 #include "phone/Phone.h"
+#include "phone/PlayGames.h"
 #include "phone/ShareSheet.h"
 #include "platform/consent/CCPAConsent.h"
 #include "platform/core/VorlaCore.h"
@@ -45,10 +47,7 @@ const SocialConfig& VorlaSocial::Config() {
 void VorlaSocial::OnWake() {
     SetInstance();  // the providers ask for it already
     m_providers.emplace_back(Provider::k_eGooglePlayGameServices, std::make_unique<GPGSProvider>());
-    if (Config().m_bGooglePlayGameServicesActive) {
-        GPGS()->Awake_Users();
-        GPGS()->Initialise();
-    }
+    if (Config().m_bGooglePlayGameServicesActive) StartPlayGames();
     m_providers.emplace_back(Provider::k_eFacebook, std::make_unique<FacebookProvider>());
     Facebook()->Initialise();
 
@@ -58,6 +57,20 @@ void VorlaSocial::OnWake() {
     m_ccpaConsent = &GetObject().Add<CCPAConsent>();
     m_ccpaConsent->CCPAConsentUpdated.Add(this, limit);
     if (m_ccpaConsent->HasCCPADecision()) limit(m_ccpaConsent->UserCCPADecision());
+}
+
+void VorlaSocial::StartPlayGames() {
+    GPGS()->Awake_Users();
+    const std::vector<std::string>& scopes = Config().m_sGPGSAuthScopes;
+    for (const std::string& scope : scopes) VorlaCore::Log("VorlaSocial[GPGS] - Adding auth scope: " + scope);
+    if (scopes.empty())
+        VorlaCore::LogWarning("VorlaSocial[GPGS] - No auth scopes specified. Will fallback to games_lite.");
+    GetWorld().Service<Phone>().Get<PlayGames>().Initialize({.scopes = scopes, .isLogging = Config().m_bGPGSLogging});
+    GPGS()->Initialise();
+}
+
+void VorlaSocial::OnFrame() {
+    Each(k_all, [](ISocialProvider& one) { one.Update_Users(); });
 }
 
 // --- Who is asked
@@ -74,6 +87,15 @@ GPGSProvider* VorlaSocial::GPGS() {
 }
 FacebookProvider* VorlaSocial::Facebook() { return static_cast<FacebookProvider*>(GetProvider(Provider::k_eFacebook)); }
 
+GameCenterProvider* VorlaSocial::GameCenter() {
+    VorlaCore::LogError("VorlaSocial - GameCenter is not available on this platform.");
+    return nullptr;
+}
+AppleSignInProvider* VorlaSocial::AppleSignIn() {
+    VorlaCore::LogError("VorlaSocial - AppleSignIn is not available on this platform.");
+    return nullptr;
+}
+
 ISocialProvider* VorlaSocial::First(Provider provider) {
     if (provider != k_all) return GetProvider(provider);
     return Exists() && !Get()->m_providers.empty() ? Get()->m_providers.front().second.get() : nullptr;
@@ -85,6 +107,10 @@ void VorlaSocial::Each(Provider provider, const F& tell) {
     for (const auto& [type, known] : Get()->m_providers) {
         if (provider == k_all || provider == type) tell(*known);
     }
+}
+
+void VorlaSocial::EnableProvider(Provider provider) {
+    Each(provider, [](ISocialProvider& one) { one.Initialise(); });
 }
 
 // --- The player
@@ -110,6 +136,9 @@ void VorlaSocial::LogOut(Provider provider) {
 
 // --- Leaderboards
 
+void VorlaSocial::Awake_Leaderboards(Provider provider) {
+    Each(provider, [](ISocialProvider& one) { one.Awake_Leaderboards(); });
+}
 void VorlaSocial::AddLeaderboard(std::string_view name, UserScope userScope, TimeScope timeScope, int from, int to,
                                  EScoreFormatType format, EScoreSortOrder order, Provider provider) {
     Each(provider, [&](ISocialProvider& one) {
@@ -118,7 +147,7 @@ void VorlaSocial::AddLeaderboard(std::string_view name, UserScope userScope, Tim
 }
 VorlaLeaderboard* VorlaSocial::GetLeaderboard(Provider provider, const std::string& name) {
     if (ISocialProvider* first = First(provider)) return first->GetLeaderboard(name);
-    VorlaCore::Log("Leaderboard [" + name + "] does not exist, please add the leaderboard first.");
+    LogInfo("Leaderboard [" + name + "] does not exist, please add the leaderboard first.");
     return nullptr;
 }
 void VorlaSocial::ShowNativeLeaderboardUI(Provider provider) {
@@ -139,6 +168,9 @@ void VorlaSocial::SyncScore(const std::string& leaderboard, Provider provider) {
 
 // --- Achievements
 
+void VorlaSocial::Awake_Achievements(Provider provider) {
+    Each(provider, [](ISocialProvider& one) { one.Awake_Achievements(); });
+}
 void VorlaSocial::ShowNativeAchievementUI(Provider provider) {
     Each(provider, [](ISocialProvider& one) { one.ShowNativeAchievementsUI(); });
 }
@@ -155,12 +187,14 @@ void VorlaSocial::SyncAchievement(Provider provider, const std::string& achievem
 // --- Telling others
 
 bool VorlaSocial::Post(std::string_view status, std::string_view pathToImage, Provider providers) {
+    VorlaCore::Log("VorlaSocial.Post...");
     const std::string text(status), image(pathToImage);
     const bool isPosted = Has(providers, Provider::k_eFacebook) && Facebook() && Facebook()->FBPost(text, image);
     if (Has(providers, Provider::k_eShare) && Get()) {
         Get()->GetWorld().Service<Phone>().Get<ShareSheet>().Share(text, image);
         Get()->StartRoutine(Get()->WaitForShareDialog());
     }
+    VorlaCore::Log(std::string("VorlaSocial.Post bDialog = ") + (isPosted ? "True" : "False"));
     return isPosted;
 }
 

@@ -10,6 +10,7 @@
 #include "foundation/VorlaSingleton.h"
 #include "platform/social/SocialProvider.h"
 
+class AppleSignInProvider;
 class CCPAConsent;
 class GPGSProvider;
 
@@ -32,6 +33,9 @@ public:
     static GPGSProvider* GPGS();
     static FacebookProvider* Facebook();
     static ISocialProvider* GetProvider(Provider provider);  // null for those that this platform never has
+    static GameCenterProvider* GameCenter();                 // it has neither of these two: null, and an error
+    static AppleSignInProvider* AppleSignIn();
+    static void EnableProvider(Provider provider = k_all);  // sets it up anew
 
     static bool IsLoggedIn(Provider provider);
     static std::string AccessToken(Provider provider);  // a secret
@@ -40,6 +44,7 @@ public:
     static void LogIn(Provider provider = k_all);
     static void LogOut(Provider provider = k_all);
 
+    static void Awake_Leaderboards(Provider provider = k_all);  // empties those kept here
     static void AddLeaderboard(std::string_view name, UserScope userScope, TimeScope timeScope, int from, int to,
                                EScoreFormatType format, EScoreSortOrder order, Provider provider = k_all);
     static VorlaLeaderboard* GetLeaderboard(Provider provider, const std::string& name);
@@ -49,6 +54,7 @@ public:
     static void RequestScores(const std::string& leaderboard, Provider provider);
     static void SyncScore(const std::string& leaderboard, Provider provider);
 
+    static void Awake_Achievements(Provider provider = k_all);
     static void ShowNativeAchievementUI(Provider provider);
     static void ReportAchievement(std::string_view achievement, float percent = 100, Provider provider = k_all);
     static void ResetAllAchievements(Provider provider);
@@ -60,11 +66,13 @@ public:
     VorlaSocial();
     ~VorlaSocial() override;
     void OnWake() override;
+    void OnFrame() override;
 
 private:
     template <class F>
     static void Each(Provider provider, const F& tell);
     static ISocialProvider* First(Provider provider);
+    void StartPlayGames();
     Routine WaitForShareDialog();
 
     std::vector<std::pair<Provider, std::unique_ptr<ISocialProvider>>> m_providers;

@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "engine/base/Json.h"
 #include "engine/device/CredentialStore.h"
+#include "engine/net/Http.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/World.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
@@ -76,6 +79,28 @@ TEST_F(Social, TheFastestLeadAndOnlyAPlayersBestCounts) {
     VorlaSocial::ReportScore(board, 1050, k_playGames);
     Wait(1);
     EXPECT_NE(phone.Read("phone/play-games.json").find("10500"), std::string::npos) << "in milliseconds";
+}
+
+TEST_F(Social, PlayGamesIsAskedForWhatTheSettingsSay) {
+    VorlaSocial::LogIn(k_playGames);
+    Wait(1);
+    EXPECT_EQ(ToJson(world.Service<Phone>().Logged("PlayGames").at(0)["scopes"]), R"(["openid","profile","games"])");
+}
+
+TEST_F(Social, APlayersPictureComesFromTheNetOrNotAtAll) {
+    Http& http = world.Service<Http>();
+    http.AnswerAll([](const HttpRequest& request) {
+        return Http::Answer{.body = request.url.ends_with("png")
+                                        ? ReadFile(AssetFolder() + "/pictures/effects/EffectStar.png").value()
+                                        : "?"};
+    });
+    VorlaUser& user = *VorlaSocial::GPGS()->GetUser();
+    for (const char* file : {"broken", "me.png"}) {
+        EXPECT_FALSE(user.ProfilePicture);
+        user.WWWProfilePicture = http.Send({.url = std::string("https://example.org/") + file});
+        Wait(0.2);
+    }
+    EXPECT_TRUE(user.ProfilePicture);
 }
 
 TEST_F(Social, OtherPlayersHaveRecordsOfTheirOwn) {
