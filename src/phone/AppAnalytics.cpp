@@ -1,5 +1,8 @@
 #include "phone/AppAnalytics.h"
 
+#include "engine/base/Json.h"
+#include "engine/base/Log.h"
+#include "phone/AppPlatform.h"
 #include "phone/Phone.h"
 
 namespace {
@@ -18,7 +21,10 @@ public:
     void SetForChild(bool isForChild) override { Log({{"child", isForChild}}); }
 
 private:
-    void Log(ValueMap record) { m_phone.Log("AppAnalytics", std::move(record)); }
+    void Log(ValueMap record) {
+        if (m_phone.Get<AppPlatform>().LogLevel() == AppLogLevel::Verbose) LogInfo("AppAnalytics " + ToJson(record));
+        m_phone.Log("AppAnalytics", std::move(record));
+    }
     Phone& m_phone;
 };
 

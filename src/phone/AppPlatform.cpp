@@ -20,8 +20,12 @@ public:
         });
     }
 
+    void SetLogLevel(AppLogLevel level) override { m_logLevel = level; }
+    AppLogLevel LogLevel() const override { return m_logLevel; }
+
 private:
     Phone& m_phone;
+    AppLogLevel m_logLevel = AppLogLevel::Normal;
 };
 
 PHONE_SERVICE(AppPlatform, SimulatedAppPlatform)

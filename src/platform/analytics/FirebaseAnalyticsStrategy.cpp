@@ -5,6 +5,7 @@
 #include "engine/scene/World.h"
 #include "phone/AppAnalytics.h"
 #include "phone/Phone.h"
+#include "platform/analytics/AnalyticsProviders.h"
 #include "platform/analytics/FirebaseCommon.h"
 
 namespace {
@@ -49,8 +50,11 @@ std::string FirebaseAnalyticsStrategy::FirebaseFormatUserValue(std::string_view 
     return std::string(CutToUtf16(value, 36));
 }
 
-void FirebaseAnalyticsStrategy::Initialize(const AnalyticsProviderConfiguration*) {
-    FirebaseCommon::Initialize([](bool) { PhoneAnalytics().SetCollectionEnabled(true); });
+void FirebaseAnalyticsStrategy::Initialize(const AnalyticsProviderConfiguration* settings) {
+    FirebaseCommon::Initialize([isVerbose = settings && settings->VerboseLogging](bool) {
+        if (isVerbose) FirebaseCommon::SetLogLevel(AppLogLevel::Verbose);
+        PhoneAnalytics().SetCollectionEnabled(true);
+    });
 }
 
 void FirebaseAnalyticsStrategy::Log(const std::string& event) {

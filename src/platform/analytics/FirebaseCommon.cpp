@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/Guard.h"
+#include "phone/Phone.h"
 #include "platform/core/BootLoader.h"
 #include "platform/core/VorlaCore.h"
 
@@ -32,4 +33,8 @@ void FirebaseCommon::DependencyCheckComplete(bool success) {
     g_check->m_dependencyCheckSucceeded = success;
     for (const Callback& callback : std::exchange(g_check->m_complete, {}))
         Guarded("a service on the app platform", nullptr, [&] { callback(success); });
+}
+
+void FirebaseCommon::SetLogLevel(AppLogLevel level) {
+    World::Current().Service<Phone>().Get<AppPlatform>().SetLogLevel(level);
 }

@@ -38,6 +38,7 @@ FirebaseCrashlyticsStrategy::~FirebaseCrashlyticsStrategy() = default;
 void FirebaseCrashlyticsStrategy::Initialize(const AnalyticsProviderConfiguration* settings) {
     if (const auto* own = dynamic_cast<const FirebaseCrashlyticsConfiguration*>(settings)) m_configuration = *own;
     FirebaseCommon::Initialize([listener = std::weak_ptr(m_listener), settings = m_configuration](bool) {
+        if (settings.VerboseLogging) FirebaseCommon::SetLogLevel(AppLogLevel::Verbose);
         if (const auto place = listener.lock())
             *place = std::make_unique<LogListener>(
                 [&reports = Reports(), settings](const LogLine& line) { Capture(reports, settings, line); });

@@ -29,8 +29,13 @@ struct Check {
 };
 constexpr PerRun<Check, SdkDependencyCheck> g_check{};
 
+void Note(const std::string& step) {
+    if (SdkDependencyCheck::m_enableDebugLogs) LogInfo("Dependencies of the app platform: " + step);
+}
+
 void Answer(const DependencyStatus& status) {
     g_check->status = status;
+    Note(EnumName(status) + ", told to " + std::to_string(g_check->waiting.size()));
     if (status != DependencyStatus::Available) {
         VorlaCore::LogError("Not all dependencies of the app platform could be resolved: " + EnumName(status));
     }
@@ -48,6 +53,7 @@ void SdkDependencyCheck::StartDependencyCheck(OnComplete onComplete) {
     }
     if (onComplete) check.waiting.push_back(std::move(onComplete));
     if (std::exchange(check.isStarted, true)) return;
+    Note("checked");
 
     Phone& phone = World::Current().Service<Phone>();
     phone.Get<AppPlatform>().CheckDependencies(

@@ -26,4 +26,6 @@ class SdkDependencyCheck {
 public:
     using OnComplete = std::function<void(bool areAvailable)>;
     static void StartDependencyCheck(OnComplete onComplete);
+    // Its steps then stand on the console.
+    static constexpr PerRun<bool, SdkDependencyCheck> m_enableDebugLogs{};
 };

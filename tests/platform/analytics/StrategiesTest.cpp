@@ -8,6 +8,7 @@
 #include "platform/TestPhone.h"
 #include "platform/analytics/AnalyticsProviders.h"
 #include "platform/analytics/AppsflyerAnalyticsStrategy.h"
+#include "platform/analytics/FirebaseAnalyticsStrategy.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/store/VorlaStore.h"
 
@@ -64,6 +65,21 @@ TEST_F(StrategiesTest, EachHearsAnEventInItsOwnForm) {
                 ElementsAre(R"({"event":"RaceFinished","parameters":{"TrackName":"Snow","Time":12,"None":"Null"}})"));
     EXPECT_THAT(Told("InstallAttribution"),
                 ElementsAre(R"({"event":"Race.Finished","values":{"Track Name":"Snow","Time":"12","None":""}})"));
+}
+
+TEST_F(StrategiesTest, VerboseSettingsShowOnTheConsoleWhatTheAppPlatformHears) {
+    VorlaCore::Create();
+    FirebaseAnalyticsStrategy quiet, verbose;
+    quiet.Initialize(nullptr);
+    Wait(0.2);
+    quiet.Log("Quiet");
+    AnalyticsProviderConfiguration settings;
+    settings.VerboseLogging = true;
+    verbose.Initialize(&settings);
+    verbose.Log("Verbose");
+    const std::vector<std::string> lines = m_phone.Logged();
+    EXPECT_THAT(lines, Contains(HasSubstr("Verbose")));
+    EXPECT_THAT(lines, Not(Contains(HasSubstr("Quiet"))));
 }
 
 TEST_F(StrategiesTest, TheAppPlatformTakesShortNamesAndFewParameters) {
