@@ -436,5 +436,5 @@ void AnalyticsCollector::OnSocialNetworkLogInSuccess(ESocialProvider provider) {
     const VorlaUser* user = VorlaSocial::PlayerUser(ESocialProvider::k_eAll);
     SetStringStat("UserGender", EnumName(user ? user->Gender : ESocialUserGender::k_eUnknown).substr(3), false);
     SetStringStat("UserLocale", user && !user->Locale.empty() ? user->Locale : "Unknown", true);
-    Report("LogIn.FaceBook", {{"LimitedLogin", "false"}});
+    Report("LogIn.FaceBook", {{"LimitedLogin", VorlaSocial::IsFacebookLimited() ? "true" : "false"}});
 }

@@ -180,7 +180,8 @@ public:
     void OnPause(bool isPaused) override;
     void OnQuit() override;
 
-    static Payload StandardPayload();  // what every report begins with
+    static Payload StandardPayload();                            // what every report begins with
+    static Payload& AddPVPRaceStartedPayload(Payload& payload);  // where the player stands in his tournament
     static void Add(const Payload& more, Payload& to);
     // The format takes days, hours, minutes, seconds and hundredths.
     static std::string MakeTimeString(float seconds, std::string_view format);

@@ -7,6 +7,7 @@
 #include "engine/device/HostInfo.h"
 #include "game/ghosts/Leaderboard.h"
 #include "game/ghosts/ReplayDescription.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/money/Currency.h"
@@ -110,6 +111,17 @@ void AnalyticsCollector::AddRaceFinishedPayload(Payload& payload, CauseOfDeath c
     Add({{"FrameRateMin", std::to_string(diagnostics.MinFps())},
          {"FrameRateMax", std::to_string(diagnostics.MaxFps())}},
         payload);
+}
+
+AnalyticsCollector::Payload& AnalyticsCollector::AddPVPRaceStartedPayload(Payload& payload) {
+    const MultiplayerManager* tournament = Game::MultiplayerManager();
+    if (!tournament) return payload;
+    Add({{"CurrentScore", std::to_string(tournament->CurrentScore())},
+         {"League", EnumName(tournament->m_league)},
+         {"Opponent", tournament->m_opponentId},
+         {"Position", std::to_string(tournament->LeaderboardPosition())}},
+        payload);
+    return payload;
 }
 
 // --- The player as a whole

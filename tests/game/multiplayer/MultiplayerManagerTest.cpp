@@ -14,6 +14,7 @@
 #include "game/multiplayer/RestMPNetworkInterface.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/money/Currency.h"
+#include "game/shell/AnalyticsCollector.h"
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/shell/Save.h"
@@ -349,6 +350,9 @@ TEST_F(Tournament, RunsWithoutAServiceOnMadeUpAnswers) {
     ASSERT_TRUE(Sync());
     EXPECT_EQ(Manager().m_opponentName, "Test Data Opponent 1");
     EXPECT_TRUE(Manager().IsVorlaGhost());
+    AnalyticsCollector::Payload report;
+    EXPECT_EQ(AnalyticsCollector::AddPVPRaceStartedPayload(report)["League"], "Stone");
+    EXPECT_EQ(report["Opponent"], Manager().m_opponentId);
     EXPECT_EQ(Manager().NumLeaderboardEntries(), 15);
     EXPECT_EQ(Manager().GetLeaderboardEntry(2)->m_score, 1666);
     EXPECT_EQ(Manager().GetLeaderboardEntry(2)->m_premiumCurrency, 3333);

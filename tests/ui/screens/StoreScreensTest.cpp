@@ -216,6 +216,20 @@ TEST_F(StoreScreens, AnOfferThatAParentIsAskedForLeaves) {
     EXPECT_TRUE(Waits(3, [&] { return !IsOpen(PopupNames::SpecialOffer_Popup); }));
 }
 
+TEST_F(StoreScreens, AnOfferBoughtInItsPopupIsReportedFromThere) {
+    AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
+    Offers().TriggerAnyNewOffers();
+    ASSERT_TRUE(Waits(3, [&] { return IsOpen(PopupNames::SpecialOffer_Popup); }));
+    player.Wait(0.6);
+    player.Press("SpecialOffer_Popup/frame/buyButton");
+    ASSERT_TRUE(Waits(4, [&] { return !IsOpen(PopupNames::SpecialOffer_Popup); }));
+    std::vector<std::string> places;
+    for (const Value& line : world.Service<Phone>().Logged("ProductAnalytics")) {
+        if (line["event"].AsText() == "OfferBought") places.push_back(line["properties"]["PurchaseLocation"].AsText());
+    }
+    EXPECT_THAT(places, testing::ElementsAre("Popup"));
+}
+
 TEST_F(StoreScreens, NoOfferComesBetweenTheRaceKeyAndTheStartLine) {
     AnalyticsCollector::SetIntStat("RunsComplete", 6, false);
     for (const auto& [screen, key] : {std::pair(ScreenNames::VehicleSelect, "VehicleSelect/go/raceButton"),

@@ -462,10 +462,11 @@ void PlayerOffers::ParseClaimOfferResponse(const Value& answer) {
     const Offer offer = GetOffer(receipt->m_offerGuid);
     if (const OfferBundle* bundle = GetOfferBundleByGuid(receipt->m_offerGuid)) AwardOffer(*bundle);
     if (!offer) return;
-    if (receipt->m_numTimesClaimed >= offer->m_maxClaims && std::erase(m_availableOffers, offer) > 0)
-        EventRouter::Global().RouteEvent(GameEventCode::PlayerOffers_OfferExpired, RecordAsValue(offer));
-    Route(GameEventCode::PlayerOffers_OfferClaimed, offer, receipt);
+    const bool isGone = receipt->m_numTimesClaimed >= offer->m_maxClaims && std::erase(m_availableOffers, offer) > 0;
+    // While the popup is still open: the report tells where it was bought.
     if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->OfferBought(Report(*this, *offer));
+    if (isGone) EventRouter::Global().RouteEvent(GameEventCode::PlayerOffers_OfferExpired, RecordAsValue(offer));
+    Route(GameEventCode::PlayerOffers_OfferClaimed, offer, receipt);
 }
 
 void PlayerOffers::ReportShown(const OfferData& offer) const {
