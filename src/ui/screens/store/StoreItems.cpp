@@ -136,8 +136,6 @@ void UIBundleItem::ShowCustomisation(const std::string& guid) {
     }
     m_title->SetText(item->LocalisedName());
     m_itemImage->SetSprite(item->Thumbnail());
-    m_multiplier->SetText("x" + std::to_string(item->m_multiplier));
-    if (Object* multiplier = m_multiplier->GetObject().Parent()) multiplier->SetActive(true);
 }
 
 void UIBundleItem::ShowCurrency(const std::string& name, int quantity) {
