@@ -20,7 +20,7 @@ public:
         std::string m_sName;
         std::vector<VorlaStore::Product> m_products;  // that sell it
         int32_t m_balance = 0;
-        FIELDS(m_sName, m_balance)
+        FIELDS(m_sName, m_products, m_balance)
 
         int32_t Balance() const { return m_balance; }
         void SetBalance(int32_t balance) { m_balance = balance; }

@@ -36,9 +36,12 @@ bool Server::Start(int port) {
     m_isStopped = false;
     m_listener =
         std::make_unique<HttpListener>([this](const HttpListener::Request& request) { return Answer(request); });
-    if (m_listener->Start(port)) return true;
-    m_listener.reset();
-    return false;
+    if (!m_listener->Start(port)) {
+        m_listener.reset();
+        return false;
+    }
+    Started();
+    return true;
 }
 
 void Server::Stop() {
@@ -51,7 +54,9 @@ void Server::Stop() {
     left.insert(left.end(), m_running.begin(), m_running.end());
     m_running.clear();
     for (const auto& job : left) job->Abandon("The game is ending");
+    if (!m_listener) return;
     m_listener.reset();  // waits for the answers just given
+    Stopped();
 }
 
 HttpListener::Response Server::Answer(const HttpListener::Request& request) {

@@ -10,6 +10,7 @@
 
 #include "engine/net/HttpListener.h"
 #include "engine/scene/Component.h"
+#include "foundation/Multicast.h"
 #include "tools/automation/Job.h"
 
 namespace RXW {
@@ -25,6 +26,7 @@ public:
 
     bool Start(int port = 0);  // false, with the reason in the log, when it can't
     void Stop();               // open calls are answered with an error
+    Multicast<> Started, Stopped;
     int Port() const { return m_listener ? m_listener->Port() : 0; }
     const std::string& Token() const { return m_token; }
 
