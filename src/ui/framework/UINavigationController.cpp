@@ -45,6 +45,7 @@ const UINavigationController::Side UINavigationController::k_sides[4] = {
 void UINavigationController::OnWake() {
     m_selectable = Find<UISelectable>();
     if (m_selectable) m_startNavigation = m_selectable->m_navigation;
+    ChooseTransition();
     EventRouter& events = EventRouter::Global();
     std::set<std::string> heard;
     for (const Side& side : k_sides) {
@@ -64,6 +65,15 @@ void UINavigationController::OnWake() {
         ChooseWhenUsable();
     };
     m_subscriptions.push_back(Subscribe(events, choose, std::vector{m_selectionEvent}));
+}
+
+void UINavigationController::ChooseTransition() {
+    if (!m_selectable || m_animationHandlers.empty()) return;
+    const auto fits = [](const AnimationHandler& one) { return std::ranges::count(one.m_platforms, "Android") > 0; };
+    const auto handler = std::ranges::find_if(m_animationHandlers, fits);
+    const bool isFound = handler != m_animationHandlers.end();
+    m_selectable->m_transition = isFound ? handler->m_transition : SelectableTransition::ColorTint;
+    if (!isFound) m_selectable->m_colors.m_highlighted = {1, 1, 1, 1};
 }
 
 void UINavigationController::OnStart() { Send(NavigationTransmissionType::SendOnce); }

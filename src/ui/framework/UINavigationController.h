@@ -35,6 +35,14 @@ public:
         FIELDS(m_selectable, m_eventString, m_transmissionType, m_connectionType, m_interactabilityType, m_priority)
     };
 
+    // How the control shows that it is chosen on some platforms. Where none of several
+    // fits it is tinted; without any it looks as its file says.
+    struct AnimationHandler {
+        std::vector<std::string> m_platforms;  // "Android"
+        SelectableTransition m_transition = SelectableTransition::None;
+        FIELDS(m_platforms, m_transition)
+    };
+
     UISelectable* Selectable() const { return m_selectable.Get(); }
     void EnableNavigation(bool isEnabled);  // keeps the neighbours
     void ResetNavigation();                 // as the file says
@@ -50,12 +58,13 @@ public:
     void OnSubmit() override;
     void OnMove(MoveEvent& event) override;
 
+    std::vector<AnimationHandler> m_animationHandlers;
     bool m_allowNavigationMemory = false;
     std::vector<NavigationHandler> m_upHandlers, m_downHandlers, m_leftHandlers, m_rightHandlers;
     std::string m_submissionEvent;  // raised on submit
     std::string m_selectionEvent;   // asks for this element to be chosen
-    FIELDS_AFTER(UIComponent, m_allowNavigationMemory, m_upHandlers, m_downHandlers, m_leftHandlers, m_rightHandlers,
-                 m_submissionEvent, m_selectionEvent)
+    FIELDS_AFTER(UIComponent, m_animationHandlers, m_allowNavigationMemory, m_upHandlers, m_downHandlers,
+                 m_leftHandlers, m_rightHandlers, m_submissionEvent, m_selectionEvent)
 
 private:
     struct Side {
@@ -64,6 +73,7 @@ private:
     };
     static const Side k_sides[4];
 
+    void ChooseTransition();
     void Send(NavigationTransmissionType type);
     void Receive(const std::string& event, const NavigationHandler& sender);
     void ChooseWhenUsable();

@@ -62,10 +62,21 @@ TEST_F(NavigationTest, TheWayBackLeadsToWhereOneCameFrom) {
     EXPECT_EQ(After("upper", {Key::Right, Key::Left}), "upper");
 }
 
+TEST_F(NavigationTest, AKeyShowsThatItIsChosenAsItsPlatformWants) {
+    const std::string phone = "<animationHandlers platforms='iOS' transition='None'/>";
+    const std::string ours = "<animationHandlers platforms='AndroidTV,Android' transition='Animation'/>";
+    Open(Button("plain", 10, "") + Button("other", 210, phone) + Button("both", 410, phone + ours));
+    const auto transition = [&](const char* name) { return player.Find(name).Find<UIButton>()->m_transition; };
+    EXPECT_EQ(transition("other"), SelectableTransition::ColorTint);
+    EXPECT_EQ(transition("both"), SelectableTransition::Animation);
+    EXPECT_NE(transition("plain"), SelectableTransition::ColorTint);
+}
+
 TEST_F(NavigationTest, WhatLiesAboveAWideKeyIsntBesideIt) {
-    Open("<use part='navy' name='friends' at='c 90 200 160 60'/><use part='navy' name='trucks' at='c 270 200 160 60'/>"
-         "<use part='navy' name='prize' at='c 290 100 80 60'/><use part='lime' name='go' at='c 180 0 440 90'/>"
-         "<use part='navy' name='home' at='c -300 0 90 90'/>");
+    Open(
+        "<use part='navy' name='friends' at='c 90 200 160 60'/><use part='navy' name='trucks' at='c 270 200 160 60'/>"
+        "<use part='navy' name='prize' at='c 290 100 80 60'/><use part='lime' name='go' at='c 180 0 440 90'/>"
+        "<use part='navy' name='home' at='c -300 0 90 90'/>");
     EXPECT_EQ(After("go", {Key::Left}), "home");
     EXPECT_EQ(After("home", {Key::Right}), "go");
     EXPECT_EQ(After("go", {Key::Right}), "go");
@@ -76,8 +87,9 @@ TEST_F(NavigationTest, WhatLiesAboveAWideKeyIsntBesideIt) {
 }
 
 TEST_F(NavigationTest, TheWaySidewaysKeepsToItsRow) {
-    Open("<use part='navy' name='quit' at='c 128 98 244 88'/><use part='toggle' name='music' at='c -110 0 116 56'/>"
-         "<use part='toggle' name='sounds' at='c 178 0 116 56'/>");
+    Open(
+        "<use part='navy' name='quit' at='c 128 98 244 88'/><use part='toggle' name='music' at='c -110 0 116 56'/>"
+        "<use part='toggle' name='sounds' at='c 178 0 116 56'/>");
     EXPECT_EQ(After("music", {Key::Right}), "sounds");
     EXPECT_EQ(After("sounds", {Key::Left}), "music");
 }
