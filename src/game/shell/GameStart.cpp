@@ -62,7 +62,10 @@ void TellOfUnseenCampaigns(const CampaignList&) {
 void Game::OnStart() {
     AnalyticsCollector::Create();
     VorlaCore::Log("$$$ Analytics Num Sessions = " + std::to_string(AnalyticsCollector::NumSessions()));
-    if (AnalyticsCollector::NumSessions() <= 1) VorlaCore::Log("$$$ First Time Launch Running");
+    if (AnalyticsCollector::NumSessions() <= 1) {
+        VorlaCore::Log("$$$ First Time Launch Running");
+        LogInfo("IOS ADS PERM False");  // adverts aren't personal before the player has agreed
+    }
     SdkDependencyCheck::StartDependencyCheck([game = Ref<Game>(this)](bool) {
         VorlaCore::ExecuteOnMainThread([game] {
             if (game) game->StartGame();

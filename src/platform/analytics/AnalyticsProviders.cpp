@@ -67,7 +67,7 @@ const Settings* ChooseSettings(const std::vector<const Settings*>& all, const st
             }
         }
     }
-    LogWarning("No matching configuration found for " + providerName);
+    LogWarning("No matching configuration not found for " + providerName);
     return nullptr;
 }
 

@@ -158,6 +158,7 @@ Routine LoginManager::DoLogin() {
     LogLogin("DoLogin...");
     co_await Until([this] { return VorlaBackend::IsConnected() && !m_waitingForSocialLogin; });
     m_loginFailed = m_loginSucceeded = m_upgradeRequired = m_regionUnsupported = false;
+    LogLogin("Starting login...");
 
     while (true) {
         const LoginMethod method = ServerLoginMethod();
@@ -167,6 +168,7 @@ Routine LoginManager::DoLogin() {
                                   : method == LoginMethod::Apple    ? Provider::k_eApple
                                                                     : Provider::k_eNone;
         if (provider == Provider::k_eNone) {
+            LogLogin("Logging in with device ID");
             VorlaBackend::LogInWithDeviceId();
             co_return;
         }
@@ -174,12 +176,21 @@ Routine LoginManager::DoLogin() {
         if (isWanted) co_await SocialLogin(provider);
         if (VorlaSocial::IsLoggedIn(provider)) {
             const std::string token = VorlaSocial::AccessToken(provider);
-            if (method == LoginMethod::GooglePlay) VorlaBackend::LogInWithPlayGameServices(token, true);
-            if (method == LoginMethod::Facebook) VorlaBackend::LogInWithFacebook(token, true);
-            if (method == LoginMethod::Apple) VorlaBackend::LogInWithApple(token, true);
+            if (method == LoginMethod::GooglePlay) {
+                LogLogin("Logged into GPGS, attempting backend login");
+                VorlaBackend::LogInWithPlayGameServices(token, true);
+            } else if (method == LoginMethod::Facebook) {
+                LogLogin("Logged into FB, attempting backend FB login");
+                VorlaBackend::LogInWithFacebook(token, true);
+            } else {
+                LogLogin("Logged into Apple, attempting backend Apple login");
+                VorlaBackend::LogInWithApple(token, true);
+            }
             co_return;
         }
-        LogLogin("Failed " + EnumName(method) + " login, retrying with new method");
+        LogLogin(method == LoginMethod::GooglePlay ? "Failed GPGS login, retrying with device ID"
+                 : method == LoginMethod::Facebook ? "Failed FB login, retrying with new method"
+                                                   : "Failed Apple login, retrying with new method");
         const bool hasPlayGames = method == LoginMethod::Facebook && TheHost().isAndroid;
         SetServerLoginMethod(hasPlayGames ? LoginMethod::GooglePlay : LoginMethod::DeviceId);
     }

@@ -6,6 +6,7 @@
 
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
+#include "engine/base/Log.h"
 #include "engine/base/TextForms.h"
 #include "platform/backend/BackendTokens.h"
 #include "platform/core/VorlaCore.h"
@@ -49,13 +50,13 @@ bool VorlaBackend_RESTAPI::ReadToken() {
     Prefs store(BackendTokens::k_store);
     if (store.Count() == 0) MigrateTokens(store);
     const std::string token = store.GetString(BackendTokens::Key(m_hostType));
-    if (BackendTokens::IsToken(token) && SetToken(token)) {
-        m_tokenType = static_cast<State>(store.GetInt(BackendTokens::TypeKey(m_hostType)));
-        BackendDebugLog("The token of an earlier log-in was read.");
-        return true;
+    if (!BackendTokens::IsToken(token) || !SetToken(token)) {
+        BackendDebugLog(BackendTokens::IsToken(token) ? "parsetoken FALSE" : "No token read.");
+        return false;
     }
-    BackendDebugLog("No token read.");
-    return false;
+    m_tokenType = static_cast<State>(store.GetInt(BackendTokens::TypeKey(m_hostType)));
+    BackendDebugLog("The token of an earlier log-in was read.");
+    return true;
 }
 
 // Older versions kept them among the player's preferences, from where they went
@@ -97,7 +98,10 @@ void VorlaBackend_RESTAPI::WriteToken() const {
 
 void VorlaBackend_RESTAPI::DeleteTokens() {
     const std::string file = Prefs::BuildPath(BackendTokens::k_store);
-    WriteLater(file, [file] { WriteFile(file, "0\n", FileAccess::OwnerOnly); });
+    WriteLater(file, [file] {
+        if (!WriteFile(file, "0\n", FileAccess::OwnerOnly))
+            LogError("Unable to delete backend prefs tokens, '" + file + "' can't be written");
+    });
 }
 
 std::string VorlaBackend_RESTAPI::Claim(std::string_view name) const {

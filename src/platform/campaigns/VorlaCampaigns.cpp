@@ -220,7 +220,7 @@ void VorlaCampaigns::AddSeenCampaign(const std::string& campaignId, int32_t camp
     for (const Ref<Campaign>& campaign : m_campaigns) {
         if (campaign->Id() == campaignId) seen.timeActivated = campaign->TimeActivated();
     }
-    std::erase(m_seenCampaigns, seen);
+    if (std::erase(m_seenCampaigns, seen) > 0) CampaignLog::InfoLog("Campaign already in seen campaign list");
     m_seenCampaigns.push_back(seen);
     SaveSeenCampaignsFile();
 }
@@ -254,7 +254,12 @@ void VorlaCampaigns::LoadSeenCampaignsFile() {
         ReadJson(TypeOf<decltype(entries)>(), &entries, *text);
         m_seenCampaigns.clear();
         for (const auto& entry : entries) {
-            if (entry && !entry->id.empty()) m_seenCampaigns.push_back(*entry);
+            if (!entry)
+                CampaignLog::ErrorLog("m_seenCampaigns has a null entry");
+            else if (entry->id.empty())
+                CampaignLog::ErrorLog("m_seenCampaigns has a campaign with a null id");
+            else
+                m_seenCampaigns.push_back(*entry);
         }
     } catch (const std::exception& error) {
         CampaignLog::ErrorLog(std::string("The list of seen campaigns is damaged: ") + error.what());

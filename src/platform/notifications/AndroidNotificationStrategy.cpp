@@ -198,6 +198,12 @@ void AndroidNotificationStrategy::AddLocalNotification(const std::string& name, 
         VorlaCore::Log("Notification Name: " + known + " Notification Value: " + std::to_string(id) +
                        " now exists in the m_notifications dictionary");
     }
+    const EnginePrefs& prefs = EnginePrefs::Get();
+    for (int i = 0; i < prefs.GetInt(k_numLiveNotifications); ++i) {
+        VorlaCore::Log("SAVE FILE: Notification Name = " + prefs.GetString(EntryKey(k_liveNotificationName, i)) +
+                       " exists with a matching Notification ID = " +
+                       std::to_string(prefs.GetInt(EntryKey(k_liveNotificationId, i))));
+    }
     VorlaCore::Log("VorlaNotifications: Scheduled local notification: " + title + " : " + body + " in " +
                    FormatSpan(delay) + " seconds. EXTRADATA: " + notification.extraData);
 }

@@ -52,9 +52,13 @@ void UIParentalVerificationPopup::OnEmailConfirm() {
     m_emailErrorMessage->GetObject().SetActive(false);
     const std::string address = m_emailInputField->GetText();
     if (!IsValidEmail(address) || !IsMatchedEmail(address, m_emailInputConfirmField->GetText())) return;
+    LogInfo("KWS button click");
     m_confirmButton->SetInteractable(false);
     m_email = address;
-    if (GetWorld().Service<Phone>().Get<Network>().FindsDomain(m_emailDomain)) return SendParentEmail();
+    if (GetWorld().Service<Phone>().Get<Network>().FindsDomain(m_emailDomain)) {
+        SendParentEmail();
+        return LogInfo("while running");
+    }
     SetErrorMessage(LocalisationKeys::H2W_LOCK_INVALID_EMAIL);
     m_confirmButton->SetInteractable(true);
 }
