@@ -115,16 +115,22 @@ void AudioSource::End(Voice& voice) {
     voice = Voice();
 }
 
+Vec2 AudioSource::WayFromEars() const {
+    if (!m_audio || m_audio->m_listeners.empty()) return Vec2(0);
+    return Vec2(GetObject().Position() - m_audio->m_listeners.front()->GetObject().Position());
+}
+
+float AudioSource::Nearness() const {
+    if (!m_audio || m_audio->m_listeners.empty()) return 0;
+    if (m_reach <= 0) return 1;
+    const Vec2 way = WayFromEars();
+    return std::clamp((1 - std::hypot(way.x, way.y) / m_reach) / (1 - k_nearShare), 0.0f, 1.0f);
+}
+
 void AudioSource::Send(Voice& voice) {
-    float nearness = m_audio->m_listeners.empty() ? 0 : 1, pan = 0;
-    if (m_reach > 0 && nearness > 0) {
-        const Vec3 way = GetObject().Position() - m_audio->m_listeners.front()->GetObject().Position();
-        const float distance = std::hypot(way.x, way.y) / m_reach;
-        nearness = std::clamp((1 - distance) / (1 - k_nearShare), 0.0f, 1.0f);
-        pan = std::clamp(way.x / m_reach, -1.0f, 1.0f) * k_widestPan;
-    }
+    const float pan = m_reach > 0 ? std::clamp(WayFromEars().x / m_reach, -1.0f, 1.0f) * k_widestPan : 0;
     const AudioMixer::Tone& tone = m_audio->m_mixer.ToneOf(m_group);
-    const float gain = voice.volume * nearness * tone.gain * (voice.clip->IsStereo() ? 1 : k_monoGain);
+    const float gain = voice.volume * Nearness() * tone.gain * (voice.clip->IsStereo() ? 1 : k_monoGain);
 
     // One frame fades to silence before the source stops, or that would click.
     const bool canBeHeard = m_audio->IsHeard() && (gain > 0 || voice.sentGain > 0);

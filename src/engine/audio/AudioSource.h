@@ -22,6 +22,7 @@ public:
     void Pause();                                                                // the clip; one-shots ring out
     void Stop();
     bool IsPlaying() const;  // one-shots count, a paused clip doesn't
+    float Nearness() const;  // what its distance leaves of its volume: 1 is all
 
     const std::shared_ptr<AudioClip>& Clip() const { return m_clip; }
     void SetClip(std::shared_ptr<AudioClip> clip);  // another one stops the old, and will start at 0
@@ -62,6 +63,7 @@ private:
         float sentGain = -1, sentTreble = -1, sentPan = -2, sentPitch = -1;
     };
 
+    Vec2 WayFromEars() const;
     Voice Start(const std::shared_ptr<AudioClip>& clip, float volume, bool isLooping);
     void End(Voice& voice);
     void Send(Voice& voice);  // what changed since the last frame

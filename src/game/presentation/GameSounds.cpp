@@ -9,6 +9,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/World.h"
 #include "foundation/CurveUtils.h"
+#include "foundation/PerRun.h"
 #include "game/shell/Player.h"
 #include "game/vehicle/TruckController.h"
 #include "platform/logging/VorlaLoggingController.h"
@@ -28,6 +29,9 @@ namespace {
 void Play(const Ref<AudioSource>& source) {
     if (source) source->Play();
 }
+
+constexpr double k_impactPause = 0.1;                  // s
+constexpr PerRun<double, ImpactAudio> g_nextImpact{};  // game time
 
 float MovedTowards(float from, float to, float step) { return from + std::clamp(to - from, -step, step); }
 
@@ -182,8 +186,12 @@ void AudioTrigger2D::OnTrigger(const Trigger& trigger) {
 
 void ImpactAudio::OnContact(const Contact& contact) {
     if (!m_entries.IsNew(contact.other) || !m_clip) return;
+    AudioSource& source = *Find<AudioSource>();
     const float volume = m_volumeScale * (glm::length(contact.relativeVelocity) - m_threshold);
-    if (volume > 0) Find<AudioSource>()->PlayOneShot(m_clip, volume);
+    const double now = GetWorld().Time().game;
+    if (volume <= 0 || now < *g_nextImpact || source.Nearness() <= 0) return;  // a ghost's, far ahead, silences none
+    g_nextImpact = now + k_impactPause;
+    source.PlayOneShot(m_clip, volume);
 }
 
 void EmergencyAudioListener::OnFrame() {

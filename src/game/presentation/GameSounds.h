@@ -109,6 +109,7 @@ private:
     double m_nextTrigger = 0, m_nextPlayerTrigger = 0, m_nextOpponentTrigger = 0;  // game time
 };
 
+// One hit at a time, whatever is hit: wheels that shiver on a row of cars would make a roar.
 class ImpactAudio : public Component {
 public:
     float m_threshold = 0;  // m/s that make no sound yet
