@@ -18,8 +18,6 @@ constexpr const char* k_showNotifications = "ShowNotifications";
 constexpr const char* k_invertedControls = "InvertControls";
 constexpr const char* k_disableRewardPopup = "DisableRewardPopup";
 
-constexpr float k_firstVolume = 0.7f;
-
 void SetMixer(const char* parameter, float decibels) {
     World::Current().Service<Audio>().Mixer().SetParameter(parameter, decibels);
 }
@@ -53,6 +51,16 @@ void GameSettings::SetSfxVolume(float volume) {
     SetMixer(k_sfxVol, Decibels(m_sfxVolumeCurve, volume));
     m_sfxVolume = volume;
     EnginePrefs::Get().SetFloat(k_sfxVol, volume);
+}
+
+void GameSettings::SwitchMusic(bool isOn) {
+    if (!isOn) m_musicBefore = m_musicVolume;
+    SetMusicVolume(isOn ? m_musicBefore : 0);
+}
+
+void GameSettings::SwitchSfx(bool isOn) {
+    if (!isOn) m_sfxBefore = m_sfxVolume;
+    SetSfxVolume(isOn ? m_sfxBefore : 0);
 }
 
 void GameSettings::SetEnableNotifications(bool areEnabled) {

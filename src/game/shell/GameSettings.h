@@ -15,6 +15,8 @@ public:
     void SetMusicVolume(float volume);
     float SfxVolume() const { return m_sfxVolume; }
     void SetSfxVolume(float volume);
+    void SwitchMusic(bool isOn);  // on again, it is as loud as before
+    void SwitchSfx(bool isOn);
     bool EnableNotifications() const { return m_showNotifications; }
     void SetEnableNotifications(bool areEnabled);
     bool InvertedControls() const { return m_invertedControls; }
@@ -34,7 +36,9 @@ public:
 private:
     void OnGameInitialized();
 
+    static constexpr float k_firstVolume = 0.7f;
     float m_musicVolume = 0, m_sfxVolume = 0;
+    float m_musicBefore = k_firstVolume, m_sfxBefore = k_firstVolume;  // they were switched off
     bool m_showNotifications = false, m_invertedControls = false, m_disableAdRewardPopup = false;
     bool m_isSoundMuted = false;
 };

@@ -161,10 +161,10 @@ void UIPausePopup::QuitGame() {
 
 void UIPausePopup::ToggleMusic(bool isOn) {
     if (m_ignoreToggles) return;
-    Game::Settings()->SetMusicVolume(isOn ? 1 : 0);
+    Game::Settings()->SwitchMusic(isOn);
     if (isOn) EventRouter::Global().RouteEvent(VorlaAudioEventCode::PlayMusic, MusicClipNames::FrontendMusic);
 }
 
 void UIPausePopup::ToggleSFX(bool isOn) {
-    if (!m_ignoreToggles) Game::Settings()->SetSfxVolume(isOn ? 1 : 0);
+    if (!m_ignoreToggles) Game::Settings()->SwitchSfx(isOn);
 }
