@@ -1,6 +1,7 @@
 #include "game/presentation/TruckAudio.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
@@ -220,9 +221,10 @@ void TruckAudio::PlayGround(float seconds) {
     m_mudSkidLoop->SetVolume(truck.IsInMud() ? skid : 0);
     m_snowSkidLoop->SetVolume(truck.IsInSnow() ? skid : 0);
 
-    if (truck.IsInView() && !m_waterLandClips.empty() && truck.LandedInWater()) {
+    // It holds until the next physics step, which may be frames away.
+    const bool hadLanded = std::exchange(m_hasLandedInWater, truck.LandedInWater());
+    if (m_hasLandedInWater && !hadLanded && truck.IsInView() && !m_waterLandClips.empty())
         PlayRandom(m_waterLand.Get(), m_waterLandClips);
-    }
 }
 
 void TruckAudio::PlayFlames(float seconds) {

@@ -142,7 +142,7 @@ private:
     TruckAudioCurvePlayer m_mainCurvePlayer;
     std::vector<TruckAudioCurvePlayer> m_inUseFxPlayers;  // at most k_fxPlayers
     float m_volume = 0, m_pitch = 0;                      // the sum of all curves
-    bool m_isUnderLoad = false, m_isRevving = false;
+    bool m_isUnderLoad = false, m_isRevving = false, m_hasLandedInWater = false;
     float m_gravelAmount = -1, m_tyreSkidAmount = -1;  // -1: the loops haven't started
     float m_gravelScale = 1, m_tyreSkidScale = 1;
     std::optional<float> m_flameLoopMaxVolume;
