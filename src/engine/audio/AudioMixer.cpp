@@ -8,7 +8,7 @@
 namespace {
 
 // dB. The worst moment of a race, a bomb beside a tank at full volume, then just fits.
-constexpr float k_headroom = -5;
+constexpr float k_headroom = -6;
 
 constexpr AudioGroup k_parents[] = {AudioGroup::Master, AudioGroup::Master, AudioGroup::Master, AudioGroup::Sfx,
                                     AudioGroup::Sfx};
