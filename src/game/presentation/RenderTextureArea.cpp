@@ -108,7 +108,7 @@ void RenderTextureArea::PreloadTrucks() {
     const auto& trucks = library->Trucks();
     const int count = static_cast<int>(trucks.size());
     const auto load = [&](int index) {
-        if (index >= 0 && index < count) LoadTruckForPreview(trucks[static_cast<size_t>(index)]->Name(), false);
+        if (index >= 0 && index < count) LoadTruckForPreview(trucks[static_cast<size_t>(index)]->Name());
     };
     const int own = library->GetTruckID(Game::Player()->TruckName());
     const int next = own < count - 1 ? own + 1 : count - 2;
@@ -121,7 +121,7 @@ void RenderTextureArea::PreloadTrucks() {
     }
 }
 
-void RenderTextureArea::LoadTruckForPreview(const std::string& name, bool setActive) {
+void RenderTextureArea::LoadTruckForPreview(const std::string& name) {
     if (name.empty() || Named(m_vehicleInstances, name)) return;
     const auto* stored = ResourceManager::LoadResource<TruckController>(name + "Truck");
     if (!stored) return;
@@ -162,15 +162,15 @@ void RenderTextureArea::LoadTruckForPreview(const std::string& name, bool setAct
     for (const auto* renderer : truck.FindAllInChildren<SkinnedMeshRenderer>(Inactive::Include)) show(*renderer);
 
     m_vehicleInstances.push_back(&truck);
-    truck.SetActive(setActive);
-    if (setActive) m_vehicleTruckController = &controller;
+    truck.SetActive(false);
 }
 
 void RenderTextureArea::EnableVehicle(const Selection& vehicle) {
     for (const Ref<Object>& truck : m_vehicleInstances) truck->SetActive(false);
     m_vehicleTruckController = nullptr;
+    LoadTruckForPreview(vehicle.vehicleName);
     Object* truck = Named(m_vehicleInstances, vehicle.vehicleName);
-    if (!truck) return LoadTruckForPreview(vehicle.vehicleName, true);
+    if (!truck) return;
     m_vehicleTruckController = truck->Find<TruckController>();
     m_vehicleTruckController->SetPrestigeLevel(vehicle.prestigeLevel);
     m_vehicleTruckController->SetPaintJob(vehicle.vehicleName, vehicle.paintJob.empty() ? "Default" : vehicle.paintJob);

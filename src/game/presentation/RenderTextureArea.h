@@ -104,7 +104,7 @@ private:
 
     void RunCallback();
     void PreloadTrucks();
-    void LoadTruckForPreview(const std::string& name, bool setActive);
+    void LoadTruckForPreview(const std::string& name);  // unless it stands there already
     void LoadRenderOnceLighting();
     void EnableVehicle(const Selection& vehicle);
     void RenderOnce(const Selection& vehicle, RenderTarget target);

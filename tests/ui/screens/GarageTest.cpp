@@ -404,6 +404,19 @@ TEST(Garage, ASinglePictureLeavesTheShowAsItWas) {
     EXPECT_NEAR(plinth.m_cameraRoot->LocalAngles().y, turned.y, 0.01f);
 }
 
+TEST(Garage, ATruckSeenForTheFirstTimeWearsWhatWasAskedFor) {
+    Garage garage;
+    RenderTextureArea& plinth = *Game::RenderTextureArea();
+    ASSERT_FALSE(plinth.m_plinth->FindInTree("Boat")) << "it stands ready";
+    plinth.ShowVehicle("Boat", 1, "Tiger", "", "", false, RenderTextureArea::RenderTarget::Player);
+    ASSERT_EQ(garage.Shown(), "Boat");
+    const TruckController& boat = *plinth.VehicleTruckController();
+    EXPECT_EQ(boat.PrestigeLevel(), 1);
+    EXPECT_TRUE(std::ranges::any_of(boat.GetObject().FindAllInChildren<MeshRenderer>(), [](const MeshRenderer* part) {
+        return part->SharedMaterial() && part->SharedMaterial()->GetName() == "BoatShellTigerMat";
+    }));
+}
+
 // PICTURES=/tmp leaves the garage there, to be looked at.
 TEST(Garage, LooksGood) {
     if (!std::getenv("PICTURES")) GTEST_SKIP();
