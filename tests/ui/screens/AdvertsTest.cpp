@@ -2,6 +2,7 @@
 // video ends, the player gets his screen, his sounds and his time back.
 #include <gtest/gtest.h>
 
+#include "engine/ui/UIControls.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/offers/PlayerOffers.h"
 #include "game/progression/purchases/IAPManager.h"
@@ -242,6 +243,19 @@ TEST_F(AfterRace, ReturnLeadsPastTheCrate) {
     ASSERT_TRUE(IsOpen(PopupNames::TimedOfferPopup));
     player.Strike(Key::Return);
     EXPECT_TRUE(Waits(2, [&] { return IsOnWayToRace(); }));
+}
+
+TEST_F(AfterRace, WhoWantsCratesAgainAfterAllGoesOnGettingThem) {
+    OfferCrates();
+    player.Find("disableAdsToggle").Find<UIToggle>()->SetIsOn(true);
+    Game::ScreenManager()->FindScreen(PopupNames::TimedOfferPopup)->Close();
+    player.Wait(1);
+    ASSERT_TRUE(Game::Settings()->DisableRewardPopup());
+    Game::Settings()->SetDisableRewardPopup(false);  // in the options
+    VorlaScreenManager::OpenPopup(PopupNames::TimedOfferPopup);
+    player.Wait(1);
+    Game::ScreenManager()->FindScreen(PopupNames::TimedOfferPopup)->Close();
+    EXPECT_FALSE(Game::Settings()->DisableRewardPopup());
 }
 
 TEST_F(AfterRace, TheCrateLeavesByItselfButNotDuringItsFilm) {

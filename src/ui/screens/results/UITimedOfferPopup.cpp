@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/base/Random.h"
+#include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "engine/render/Sprite.h"
 #include "engine/ui/UIImage.h"
@@ -22,6 +23,8 @@ void UITimedOfferPopup::RefreshContent(const Value& payload) {
     VorlaPopupBase::RefreshContent(payload);
     m_timeRemaining = m_offerTime;
     ShowTime();
+    // What it said last time may have been taken back in the options.
+    if (const GameSettings* settings = Game::Settings()) m_disableAdsToggle->SetIsOn(settings->DisableRewardPopup());
     AdsManager* ads = Game::AdsManager();
     const Truck* truck = Game::Player() ? Game::Player()->LoadedTruck() : nullptr;
     if (!ads || !truck) return;
@@ -55,7 +58,8 @@ void UITimedOfferPopup::OnFrame() {
 void UITimedOfferPopup::ShowTime() {
     m_fillBarImage->SetFillAmount(1 - m_timeRemaining / m_offerTime);
     const bool isWhole = m_timeRemaining == std::floor(m_timeRemaining);
-    m_timeRemainingText->SetText(FormatNumber(m_timeRemaining, isWhole ? "F0" : "F1") + " S");
+    m_timeRemainingText->SetText(FormatNumber(m_timeRemaining, isWhole ? "F0" : "F1") + " " +
+                                 UpperCase(VorlaText::Localise("TIME_S")));
 }
 
 void UITimedOfferPopup::OnVideoIncentiveClicked() {
