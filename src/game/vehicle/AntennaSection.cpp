@@ -150,6 +150,7 @@ void AntennaSection::SetMascot(const std::string& mascotID, bool previewMode) {
     m_mascotCustomised = Place(name, *m_mascot, section);
     if (!m_mascotCustomised) return;
     m_mascotCustomised->SetName(name);
+    ShowMascot();
 
     if (previewMode) {
         for (const MeshRenderer* renderer : m_mascotCustomised->FindAllInChildren<MeshRenderer>(Inactive::Include)) {
@@ -162,7 +163,7 @@ void AntennaSection::SetMascot(const std::string& mascotID, bool previewMode) {
 }
 
 void AntennaSection::LoadSupercharged() {
-    if (!m_mascot) return;
+    if (!m_mascot || m_mascotSupercharged) return;
     m_mascotSupercharged = Place("MascotSupercharged", *m_mascot, GetObject());
     if (m_mascotSupercharged) {
         m_mascotTrail = m_mascotSupercharged->FindInChildren<TrailRenderer>();
@@ -171,6 +172,19 @@ void AntennaSection::LoadSupercharged() {
         }
     }
     m_flashParticlesSupercharged = PlaceStopped("MascotFlashSupercharged", *m_mascot, *m_mascot);
+    ShowMascot();
+}
+
+void AntennaSection::SetSupercharged(bool isSupercharged) {
+    if (m_supercharged == isSupercharged) return;
+    m_supercharged = isSupercharged;
+    ShowMascot();
+}
+
+void AntennaSection::ShowMascot() {
+    if (!m_mascotSupercharged) return;
+    m_mascotSupercharged->SetActive(m_supercharged);
+    if (m_mascotCustomised) m_mascotCustomised->SetActive(!m_supercharged);
 }
 
 void AntennaSection::PlayFlashParticles(bool play) {

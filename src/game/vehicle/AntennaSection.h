@@ -30,11 +30,11 @@ public:
     void ForceBreak();                                                      // unless invincible
     void SetInvincible(bool isInvincible) { m_invincible = isInvincible; }  // a burning fuse still ends in a break
     bool IsSupercharged() const { return m_supercharged; }
-    void SetSupercharged(bool isSupercharged) { m_supercharged = isSupercharged; }
+    void SetSupercharged(bool isSupercharged);
     void Reset(Vec2 velocity, float angularVelocity);
 
     void SetMascot(const std::string& mascotID, bool previewMode);  // MascotDefault when there is none of that name
-    void LoadSupercharged();
+    void LoadSupercharged();            // what takes the mascot's place during a boost, for trucks that have one
     void SetSuperchargedState(bool) {}  // see SetSupercharged
     void PlayFlashParticles(bool play);
     Body* Rigidbody() const;
@@ -47,6 +47,7 @@ public:
 private:
     bool IsWhole() const { return m_hingeJoint && m_springJoint; }
     void Break();
+    void ShowMascot();
     void SetJointsEnabled(bool areEnabled);
     float HeightInRoot() const;
 

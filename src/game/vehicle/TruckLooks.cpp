@@ -153,6 +153,10 @@ void TruckController::SetMascot(const std::string& setID) {
 void TruckController::SetPrestigeLevel(int level) {
     m_prestigeLevel = level;
     SetPrestigeMeshes();
+    if (level <= 0 || m_previewMode) return;  // no boost
+    for (const auto& section : m_antennaSections) {
+        if (section) section->LoadSupercharged();
+    }
 }
 
 void TruckController::SetPrestigeMeshes() {

@@ -35,6 +35,7 @@ protected:
         player.Press("pauseButton");
         ASSERT_TRUE(Waits(1, [&] { return world.TimeScale() == 0; }));
     }
+    bool IsEmptyTankShown() const { return Game::ScreenManager()->IsOverlayOpen(OverlayNames::OutOfFuel); }
     void Finish() {
         Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
         ASSERT_TRUE(Waits(6, [&] { return IsOn(ScreenNames::ResultsSP2); }));
@@ -66,7 +67,7 @@ TEST_F(RaceScreens, BackOpensAndClosesThePauseWhateverTheHaste) {
     EXPECT_EQ(world.TimeScale(), isPaused ? 0 : 1);
 }
 
-TEST_F(RaceScreens, SwitchesOfThePauseShowTheSettingsAndDontWriteThem) {
+TEST_F(RaceScreens, SwitchesOfThePauseShowTheSettingsAndKeepTheVolumes) {
     GameSettings& settings = *Game::Settings();
     settings.SetMusicVolume(0);
     settings.SetSfxVolume(0.4f);
@@ -77,8 +78,10 @@ TEST_F(RaceScreens, SwitchesOfThePauseShowTheSettingsAndDontWriteThem) {
     EXPECT_FLOAT_EQ(settings.SfxVolume(), 0.4f);
     player.Press("musicToggle");
     player.Press("sfxToggle");
-    EXPECT_EQ(settings.MusicVolume(), 1);
+    EXPECT_FLOAT_EQ(settings.MusicVolume(), 0.7f) << "as in a first run";
     EXPECT_EQ(settings.SfxVolume(), 0);
+    player.Press("sfxToggle");
+    EXPECT_FLOAT_EQ(settings.SfxVolume(), 0.4f);
 }
 
 TEST_F(RaceScreens, CrossingTheFinishLineWaitsForNoDisk) {
@@ -473,6 +476,17 @@ TEST_F(RaceScreens, AnEmptyTankAsksWhetherToGiveUp) {
     EXPECT_EQ(Truck().CauseOfDeath(), Player::CauseOfDeath::NoFuel);
 }
 
+TEST_F(RaceScreens, AWinnerIsNotAskedWhetherToGiveUp) {
+    Drive(0.5);
+    Truck().m_maxFuel = 0.1f;
+    Truck().RefillFuel();
+    Drive(0.5);
+    ASSERT_TRUE(IsEmptyTankShown());
+    Truck().ResetPosition(false, {Stage().GetLevelDistance() + 1, 3}, 0, {5, 0}, 0);
+    EXPECT_TRUE(Waits(0.5, [&] { return Truck().HasFinished() && !IsEmptyTankShown(); }));
+    EXPECT_FALSE(Waits(1, [&] { return IsEmptyTankShown(); }));
+}
+
 // The garage may have shown another truck last.
 TEST_F(RaceScreens, TheCounterShowsTheCoinsThatAreCollected) {
     Game::Player()->SetLastPreviewedTruck(Game::TruckLibrary()->GetTruck("Monster"));
@@ -495,8 +509,13 @@ TEST_F(RaceScreens, ABoostIsUsedUpWhenItHasRun) {
     EXPECT_TRUE(Stage().HasRaceStarted());
     EXPECT_TRUE(Truck().IsBoosting());
     EXPECT_EQ(player.TextOf("turbo"), "x2");
+    const auto isOnAntenna = [&](const char* mascot) { return Truck().GetObject().FindInTree(mascot)->IsActive(); };
+    ASSERT_TRUE(Waits(0.1, [&] { return isOnAntenna("MascotSupercharged"); }));
+    EXPECT_FALSE(isOnAntenna("MascotDefault"));
     ASSERT_TRUE(Waits(20, [&] { return !Truck().IsBoosting(); }));
     player.Wait(1);
+    EXPECT_FALSE(isOnAntenna("MascotSupercharged"));
+    EXPECT_TRUE(isOnAntenna("MascotDefault"));
     EXPECT_EQ(player.TextOf("turbo"), "x1");
     EXPECT_EQ(Stage().NumBoostsUsed(), 1);
 }

@@ -283,11 +283,12 @@ void UIRaceScreen::ShowFuel(const TruckController& truck) {
         const Colour &empty = m_fuelEmptyColour, &top = m_fuelFullColour;
         m_fuelBar->SetColour({mix(empty.r, top.r), mix(empty.g, top.g), mix(empty.b, top.b), mix(empty.a, top.a)});
     }
-    if (level <= 0 && !m_hasRunOutOfFuel) {
+    const bool isStranded = level <= 0 && !Game::Level()->PlayerHasFinished();
+    if (isStranded && !m_hasRunOutOfFuel) {
         m_hasRunOutOfFuel = true;
         Route(VorlaUIEventCode::OpenOverlay, OverlayNames::OutOfFuel);
         PlaySound(SoundClipNames::OutOfFuel);
-    } else if (level > 0 && m_hasRunOutOfFuel) {  // rolled to a can
+    } else if (!isStranded && m_hasRunOutOfFuel) {  // rolled to a can, or over the line
         m_hasRunOutOfFuel = false;
         Route(VorlaUIEventCode::CloseOverlay, OverlayNames::OutOfFuel);
     }
