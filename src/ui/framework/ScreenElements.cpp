@@ -88,7 +88,8 @@ void GiveSounds(VorlaButton& button) {
                             : isChoice ? SoundClipNames::DefaultTabPress
                                        : SoundClipNames::DefaultButtonPress;
     if (button.m_disabledSound.Name().empty()) button.m_disabledSound = SoundClipNames::LockedButton;
-    if (!isChoice) button.m_hapticFeedback = HapticFeedbackType::ImpactLight;
+    if (!isChoice && button.m_hapticFeedback == HapticFeedbackType::None)
+        button.m_hapticFeedback = HapticFeedbackType::ImpactLight;
 }
 
 template <class T>

@@ -1,4 +1,4 @@
-// Nothing in the game uses this yet: for coins that fly to their counter.
+// Nothing in the game uses this yet: for effects of many coins; a single one flies with a ParticleAttractor.
 #pragma once
 
 #include "engine/base/Maths.h"

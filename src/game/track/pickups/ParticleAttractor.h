@@ -1,4 +1,3 @@
-// Nothing in the game uses this yet: for effects that fly to a counter or an object.
 #pragma once
 
 #include <string>
