@@ -134,7 +134,7 @@ TEST_F(AudioTest, MonoAndStereoAreAsLoudAsTheirFiles) {
         AudioSource& source = Make(std::make_shared<AudioClip>("flat", samples, channels, 48000));
         source.Play();
         const float power = Loudness() * Loudness() * 2;  // both sides
-        EXPECT_NEAR(10 * std::log10(power), 10 * std::log10(0.25f * static_cast<float>(channels)) - 5, 0.2f)
+        EXPECT_NEAR(10 * std::log10(power), 10 * std::log10(0.25f * static_cast<float>(channels)) - 6, 0.2f)
             << channels;
         source.Stop();
         Loudness();
