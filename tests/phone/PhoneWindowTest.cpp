@@ -143,7 +143,7 @@ TEST_F(PhoneWindowTest, AFilmThatPaysIsWatchedOrGivenUp) {
     m_player.Press("goOnButton");
     m_player.Wait(20);
     EXPECT_THAT(m_answers, IsEmpty()) << "the end card stays";
-    m_player.Press("PhoneAdvert/closeButton");
+    m_player.Strike(Key::Return);  // its key leads back to the game
     m_player.Wait(1);
     EXPECT_THAT(m_answers, ElementsAre("watched"));
     EXPECT_FALSE(m_player.IsSeen("PhoneAdvert"));
