@@ -208,6 +208,16 @@ TEST_F(SaveTest, AStoreThatForgetsWhatWasUsedUpTakesAndGivesNothing) {
     }
 }
 
+TEST_F(SaveTest, AnOrderIsOnTheDiskWithItsGoodsNotWithItsName) {
+    VorlaPlayerPrefs::Create();
+    PaidPurchases::Add({"T10", "gems"});
+    PaidPurchases::Hear(*VorlaPlayerPrefs::LocalPrefs(), "gems|T2", "");
+    VorlaPlayerPrefs::LocalPrefs()->Save();
+    EXPECT_TRUE(PaidPurchases::IsOnDisk("T10"));
+    EXPECT_FALSE(PaidPurchases::IsOnDisk("T1"));
+    EXPECT_FALSE(PaidPurchases::IsOnDisk("T2")) << "it is only owed";
+}
+
 TEST_F(SaveTest, WordsOfANewerVersionAreSkippedAndCarriedAlong) {
     m_phone.Write("save.dat",
                   R"({"_version":3,"m_stages":{"1":"gold"},"m_truck":"Submarine","m_newerThing":{"a":[1]},)"
