@@ -319,6 +319,12 @@ std::string DebugGui::Named(const std::string& text) {
     return count == 1 ? text : text + " #" + std::to_string(count);
 }
 
+bool DebugGui::Press(const std::string& control) {
+    if (std::ranges::find(m_controls, control) == m_controls.end()) return false;
+    m_pressed = control;
+    return true;
+}
+
 bool DebugGui::IsPressed(const std::string& control) {
     m_controls.push_back(control);
     if (m_pressed.empty() || m_pressed != control) return false;

@@ -80,7 +80,7 @@ public:
     // What was written, and what could be pressed, in the last frame. A second "Reset" is "Reset #2".
     const std::vector<std::string>& Texts() const { return m_texts; }
     const std::vector<std::string>& Controls() const { return m_controls; }
-    void Press(std::string control) { m_pressed = std::move(control); }  // in the next frame; a slider goes to its end
+    bool Press(const std::string& control);  // in the next frame; a slider goes to its end. False: there is none
 
     int OverlayOrder() const override { return 1'000'000; }
     void DrawOverlay(Pen& pen) override;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 #include "engine/base/TextForms.h"
 #include "engine/render/Gfx.h"
@@ -97,7 +98,10 @@ void DebugPanel::CoverGame() {
     if (m_eventSystem) m_eventSystem->GetObject().SetActive(!m_isVisible);
 }
 
-void DebugPanel::Press(const std::string& control) { GetWorld().Service<DebugGui>().Press(control); }
+void DebugPanel::Press(const std::string& control) {
+    if (!GetWorld().Service<DebugGui>().Press(control))
+        throw std::invalid_argument("The panel shows nothing to press called '" + control + "'");
+}
 
 // --- Drawing
 

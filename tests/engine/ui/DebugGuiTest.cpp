@@ -63,10 +63,11 @@ TEST(DebugGui, APanelIsReadPressedAndGoneWithItsOwner) {
     EXPECT_THAT(gui.Controls(), ElementsAre("100 more", "100 more #2", "Free", "Share"))
         << "what is disabled can't be pressed";
 
-    for (const auto& control : {"100 more", "100 more #2", "None", "Free", "Share"}) {
-        gui.Press(control);
+    for (const auto& control : {"100 more", "100 more #2", "Free", "Share"}) {
+        EXPECT_TRUE(gui.Press(control)) << control;
         world.Frame(0.02);
     }
+    EXPECT_FALSE(gui.Press("None"));
     EXPECT_EQ(panel.m_coins, 1105);
     EXPECT_TRUE(panel.m_isFree);
     EXPECT_EQ(panel.m_share, 5);

@@ -67,7 +67,7 @@ struct DebugSections : testing::Test {
         errors.clear();  // there was no save yet
     }
     void Press(const std::string& control) {
-        gui.Press(control);
+        EXPECT_TRUE(gui.Press(control)) << "There is no '" << control << "'";
         for (int i = 0; i < 3; ++i) world.Frame(1 / 30.0);
     }
     std::set<std::string> Controls() const { return {gui.Controls().begin(), gui.Controls().end()}; }
@@ -154,7 +154,10 @@ protected:
         if (EndsTheGame(control)) return;
         Press(control);
         if (!DebugPanel::IsOpen()) Press("Open Debug");
-        for (int i = 0; i < 100 && Controls().empty(); ++i) Press(GetParam());  // another stage has a new section
+        for (int i = 0; i < 100 && Controls().empty(); ++i) {  // another stage has a new section
+            gui.Press(GetParam());
+            for (int frame = 0; frame < 3; ++frame) world.Frame(1 / 30.0);
+        }
         CheckErrors(control);
     }
     void CheckErrors(const std::string& control) {
