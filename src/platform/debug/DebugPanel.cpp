@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <stdexcept>
 
 #include "engine/base/TextForms.h"
 #include "engine/render/Gfx.h"
@@ -98,10 +97,7 @@ void DebugPanel::CoverGame() {
     if (m_eventSystem) m_eventSystem->GetObject().SetActive(!m_isVisible);
 }
 
-void DebugPanel::Press(const std::string& control) {
-    if (!GetWorld().Service<DebugGui>().Press(control))
-        throw std::invalid_argument("The panel shows nothing to press called '" + control + "'");
-}
+bool DebugPanel::Press(const std::string& control) { return GetWorld().Service<DebugGui>().Press(control); }
 
 // --- Drawing
 

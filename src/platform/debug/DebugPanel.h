@@ -78,7 +78,7 @@ public:
     FIELDS_AFTER(Component, m_shouldDebugButtonBeVisible, m_buttonSize, m_xPosition, m_debugSkin, m_transitionSpeed,
                  m_scaleDebugPanel, m_screenWidth, m_onlyScaleForBiggerScreens, m_sortOrder)
     METHODS(Press)
-    void Press(const std::string& control);  // for programs: a button by its text; throws where there is none
+    bool Press(const std::string& control);  // for programs: a button by its text; false where there is none
 
     // --- What DEBUG_SECTION does
     struct Manager {
