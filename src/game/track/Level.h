@@ -83,6 +83,7 @@ public:
     DelayableScheduler::TaskQueue CreateInitializeTasks();
     DelayableScheduler::TaskQueue CreateStartTasks();
     bool IsInitiated() const { return m_initiated; }
+    bool IsBuilt() const { return m_rendering; }  // or else the log says what is missing
 
     // --- The race
     void SetupRace();
@@ -163,7 +164,7 @@ public:
     }  // metres along x, so that no two stages start before the same palm
     const std::shared_ptr<PhysicsMaterial>& GetHillPhysicsMaterial(LevelSection::SurfaceType surface,
                                                                    bool getPlayerMaterial) const;
-    void GiveUp(const std::string& warning);        // on a track that can't be built
+    void GiveUp(const std::string& reason);         // on a track that can't be built
     void ForceRefresh() { m_forceRefresh = true; }  // the layout changed: place everything anew
 
     // --- The trucks' own measures reach the track: Truck::UpdatePerTruckValues calls all of them

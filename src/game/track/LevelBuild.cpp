@@ -133,8 +133,8 @@ void Level::PlaceBoards() {
     place(&LevelSection::m_leapSigns, "LeapSign", 6.4f);
 }
 
-void Level::GiveUp(const std::string& warning) {
-    VorlaLoggingController::LogWarning(warning);
+void Level::GiveUp(const std::string& reason) {
+    VorlaLoggingController::LogError(reason);
     m_render = false;
 }
 

@@ -23,8 +23,19 @@ bool HasGap(SectionType type) {
         case SectionType::SeeSaw:
         case SectionType::SeeSawSmash:
         case SectionType::Catapult: return true;
-        default: return false;
+        case SectionType::Hill:
+        case SectionType::FinishLine:
+        case SectionType::CarCrushing:
+        case SectionType::Loop:
+        case SectionType::Booster:
+        case SectionType::Switchback:
+        case SectionType::PowerPulley:
+        case SectionType::BoulderBash:
+        case SectionType::WreckingBall:
+        case SectionType::DoorDrop:
+        case SectionType::Checkpoint: break;
     }
+    return false;
 }
 
 }  // namespace

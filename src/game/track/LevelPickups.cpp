@@ -105,7 +105,8 @@ void Level::UpdateWindows() {
     if (!m_preBuildTrackOn) {  // nothing may wake where there is no ground
         const Window ground = m_hills->Shown();
         for (Window* window : {&ofPlayer, &ofGhost}) {
-            *window = {std::max(window->from, ground.from + 5), std::min(window->to, ground.to - 5), ground.from + 5};
+            const float first = ground.from + Hills::k_asleepAtEnds;
+            *window = {std::max(window->from, first), std::min(window->to, ground.to - Hills::k_asleepAtEnds), first};
         }
     }
     ActivateProps(ofPlayer, ofGhost, hasPlayerMoved);

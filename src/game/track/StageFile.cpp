@@ -4,8 +4,10 @@
 #include <map>
 
 #include "engine/base/Json.h"
+#include "engine/base/TextForms.h"
 #include "engine/scene/Resources.h"
 #include "game/track/LevelChunk.h"
+#include "game/track/build/Hills.h"
 
 // Short forms are first written out as the records they stand for; the tables
 // of the records then do the rest, unknown keys included.
@@ -136,6 +138,32 @@ LevelSection ReadSection(const Value& value) {
     return section;
 }
 
+void RefuseWhatNeverWakes(const Level& level) {
+    if (level.m_preBuildTrack || !level.m_levelsToAppend.empty() || dynamic_cast<const LevelChunk*>(&level)) return;
+    using Section = LevelSection;
+    float end = 0, awake = 0;  // metres from the start
+    for (const LevelSection& section : level.m_levelSections) {
+        end += section.Span();
+        if (section.m_type == Section::LevelSectionType::Hill) awake = end - Hills::k_asleepAtEnds;
+    }
+    float start = 0;
+    for (size_t i = 0; i < level.m_levelSections.size(); ++i) {
+        const Section& section = level.m_levelSections[i];
+        const auto refuseAt = [&](float x, const std::string& what) {
+            if (start + x < awake) return;
+            throw TypeError("sections[" + std::to_string(i) + "]." + what,
+                            "would never appear: nothing wakes behind the last hill, nor in its last " +
+                                FormatNumber(Hills::k_asleepAtEnds, "0") + " m");
+        };
+        for (size_t j = 0; j < section.m_props.size(); ++j)
+            refuseAt(section.m_props[j].m_position.x - section.FirstTime(), "props[" + std::to_string(j) + "]");
+        const bool isCrumbling =
+            section.m_type == Section::LevelSectionType::Ravine && section.m_bridgeType == Section::BridgeType::Crumble;
+        if (section.m_type == Section::LevelSectionType::CarCrushing || isCrumbling) refuseAt(0, "type");
+        start += section.Span();
+    }
+}
+
 void ReadLevel(Level& level, const Value& value) {
     if (!value.IsMap()) throw TypeError("expected { … }");
     ValueMap fields;
@@ -158,6 +186,7 @@ void ReadLevel(Level& level, const Value& value) {
     });
     if (!hasHill && level.m_levelType == Level::LevelType::Standard)
         throw TypeError("sections", "a stage needs a hill");
+    RefuseWhatNeverWakes(level);
 }
 
 class StageStore {

@@ -77,5 +77,13 @@ INSTANTIATE_TEST_SUITE_P(
         BrokenStage{"CoinTier", R"({"sections": [{"coins": [[1,1,4]]}]})", "coins: tier 4"},
         BrokenStage{"UnknownProp", R"({"sections": [{"props": [["Crate",1,1],["Crayt",1,1]]}]})", "props[1]"},
         BrokenStage{"SamplingStep", R"({"sections": [{"lengthSampleOffset": 0}]})", "lengthSampleOffset"},
+        BrokenStage{
+            "PropThatNeverWakes",
+            "{\"sections\": [{\"hill\": [[0,0],[60,0]]}, {\"hill\": [[0,0],[9,0]], \"props\": [[\"Crate\",3,0],\n"
+            "[\"Crate\",5,0]]}, {\"type\": \"FinishLine\"}]}",
+            "Broken.json:2: sections[1].props[1]"},
+        BrokenStage{"CarsThatNeverWake",
+                    R"({"sections": [{"hill": [[0,0],[60,0]]}, {"type": "CarCrushing"}, {"type": "FinishLine"}]})",
+                    "sections[1].type"},
         BrokenStage{"NoHill", R"({"sections": [{"type": "FinishLine"}]})", "sections: a stage needs a hill"}),
     [](const auto& row) { return row.param.name; });

@@ -34,7 +34,8 @@ public:
     // Of the start line and other ground: the player's friction depends on his truck.
     const std::shared_ptr<PhysicsMaterial>& SurfaceMaterial(LevelSection::SurfaceType surface, bool isPlayers) const;
 
-    Level::Window Shown() const;  // from where to where there is ground
+    Level::Window Shown() const;                // from where to where there is ground
+    static constexpr float k_asleepAtEnds = 5;  // metres of it; no prop wakes there
 
     // The line to drive on, in the world.
     std::vector<Vec2> GroundLine(int section) const;

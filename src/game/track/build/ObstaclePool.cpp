@@ -72,7 +72,7 @@ const std::vector<ObstacleKind>& ObstaclePool::Kinds() {
     static const std::vector<ObstacleKind> kinds{
         {.type = SectionType::FinishLine,
          .thing = "FinishLine",
-         .warning = "No finish line found with name ",
+         .missing = "No finish line found with name ",
          .isSingle = true},
         {SectionType::CarCrushing, "CarCrushing", "No car crushing tile found with name ",
          [](Level&, Object& instance, const LevelSection& section, int) {
@@ -80,7 +80,7 @@ const std::vector<ObstacleKind>& ObstaclePool::Kinds() {
          }},
         {.type = SectionType::Ravine,
          .thing = "BridgePlatform",
-         .warning = "No platform bridge section found with name ",
+         .missing = "No platform bridge section found with name ",
          .setUp = SetUpPlatform,
          .bridge = LevelSection::BridgeType::Platform},
         {SectionType::Drawbridge, "Drawbridge", "No drawbridge found with name ", SetUpDrawbridge},
@@ -124,7 +124,7 @@ bool ObstaclePool::Takes(const LevelSection& section) const {
 
 void ObstaclePool::Build() {
     const Object* model = LoadOfEnvironment<Object>(m_level.m_environmentType, m_kind.thing);
-    if (!model) return m_level.GiveUp(m_kind.warning + EnumName(m_level.m_environmentType) + m_kind.thing + ".");
+    if (!model) return m_level.GiveUp(m_kind.missing + EnumName(m_level.m_environmentType) + m_kind.thing + ".");
     for (int i = 0; i < (m_kind.isSingle ? 1 : SlotCount()); ++i) {
         Object& made = Clone(*model, {.position = Vec3(0)});
         made.SetTag("LevelAsset");

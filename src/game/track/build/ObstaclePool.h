@@ -13,7 +13,7 @@ class Object;
 struct ObstacleKind {
     LevelSection::LevelSectionType type;
     const char* thing;    // end of the template's name: "TropicalSeeSaw"
-    const char* warning;  // logged with that name when there is none
+    const char* missing;  // logged with that name when there is none
     // Hands the section's settings to the instance, which is asleep meanwhile.
     void (*setUp)(Level& level, Object& instance, const LevelSection& section, int index) = nullptr;
     std::optional<LevelSection::LoopType> loop = {};
