@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "engine/physics/Body.h"
@@ -21,6 +22,9 @@ constexpr float k_foresight = 25;    // metres before an obstacle that wants pat
 constexpr float k_slow = 7;          // m/s, where somebody died
 constexpr float k_runUp = 60;        // metres before a loop, which slow trucks fall out of
 
+// Steps without getting further: some obstacles take their time, then he tries one pedal after the other.
+constexpr int k_patience = 500, k_gas = 400, k_brake = 250;
+
 float SlopeAt(const Level& level, float x) {
     const Curve& ground = level.HillCurveCombined();
     return glm::degrees(std::atan(ground.At(x + 0.5f) - ground.At(x - 0.5f)));
@@ -37,7 +41,8 @@ const LevelSection* FindSection(const Level& level, LevelSection::LevelSectionTy
 }  // namespace
 
 void StageDriver::Drive(TruckController& truck, const Level& level) {
-    m_wanted[m_step % m_wanted.size()] = Want(truck, level);
+    const auto hesitation = m_style.hesitation ? Hesitate(truck) : std::nullopt;
+    m_wanted[m_step % m_wanted.size()] = hesitation ? *hesitation : Want(truck, level);
     const Pedals pedals = ++m_step < m_wanted.size() ? Pedals{.gas = true} : m_wanted[m_step % m_wanted.size()];
     truck.SetRightInput(pedals.gas);
     truck.SetLeftInput(pedals.brake);
@@ -83,6 +88,42 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
     const float foreseen = nose + shell.AngularVelocity() * std::min(landing, 0.4f);
     const float off = SlopeAt(level, at.x + speed.x * landing) - foreseen;
     return {off > 8, off < -8};
+}
+
+// The pedals of somebody who hesitates just now, or who doesn't get on.
+std::optional<StageDriver::Pedals> StageDriver::Hesitate(const TruckController& truck) {
+    const float x = truck.PlayerPosition();
+    const bool isAhead = x > m_furthest;
+    if (isAhead) m_furthest = x + 1;
+    m_stepsBehind = isAhead ? 0 : m_stepsBehind + 1;
+    if (const int tried = m_stepsBehind - k_patience; tried > 0) {
+        const bool isBackwards = tried > k_gas && tried <= k_gas + k_brake;
+        return Pedals{.gas = !isBackwards, .brake = isBackwards};
+    }
+    constexpr int k_hop = 20;  // steps; in a longer flight he looks where he lands
+    const bool isOnGround = truck.AreWheelsGrounded() || truck.IsInWater();
+    m_stepsInAir = isOnGround ? 0 : m_stepsInAir + 1;
+    if (m_stepsInAir > k_hop) m_pauseSteps = 0;
+    if (x > m_nextPause && isOnGround) {
+        m_nextPause = x + m_chance.Float(20, 90);
+        m_brakeSteps = m_chance.Int(0, 130);  // long enough to go back
+        m_pauseSteps = m_brakeSteps + m_chance.Int(0, 75);
+        m_pausedAt = x;
+    }
+    if (m_pauseSteps <= 0) return std::nullopt;
+    --m_pauseSteps;
+    return Pedals{.brake = m_brakeSteps-- > 0};
+}
+
+bool StageDriver::HasGivenUp() const { return m_stepsBehind > k_patience + k_gas + k_brake + k_gas; }
+
+void StageDriver::LearnFrom(float deathAtX) {
+    constexpr float k_reach = 40;  // metres in which a hesitation may cost a life
+    const bool isOwnFault = m_pausedAt && std::abs(deathAtX - *m_pausedAt) < k_reach;
+    if (!isOwnFault) m_deaths.push_back(deathAtX);
+    m_pausedAt.reset();
+    m_furthest = std::numeric_limits<float>::lowest();  // he goes on from further back
+    m_stepsBehind = m_pauseSteps = 0;
 }
 
 // Whoever died tries it with care, then slowly, then at full gas, then with none in the air, and so on.

@@ -2,10 +2,12 @@
 
 #include <array>
 #include <cstddef>
+#include <optional>
 #include <vector>
 
 #include "engine/base/Enum.h"
 #include "engine/base/Maths.h"
+#include "engine/base/Random.h"
 
 class Level;
 class TruckController;
@@ -15,7 +17,8 @@ class LevelSection;
 // turns in the air to the slope where it will land and knows the obstacles that
 // want more than gas; the others press on, as beginners do. All rock free when
 // stuck, and where they died before they try it in another way: with care, slowly,
-// at full gas. The same run again is the same drive.
+// at full gas. Any of them may hesitate: now and then he lets go, stops or goes back
+// for no reason, as players do. The same run again is the same drive.
 class StageDriver {
 public:
     MEMBER_ENUM(Manner, Careful, GasHeld, GasOnGround)
@@ -23,17 +26,21 @@ public:
         float topSpeed = 100;  // m/s; lifts off above it
         float rollOut = 0;     // the last metres before the finish, without gas
         Manner manner = Manner::Careful;
+        int hesitation = 0;  // a seed, which says where and how; 0: never
     };
-    explicit StageDriver(const Style& style) : m_style(style) {}
+    explicit StageDriver(const Style& style) : m_style(style), m_chance(style.hesitation) {}
 
     void Drive(TruckController& truck, const Level& level);  // before each physics step
-    void LearnFrom(float deathAtX) { m_deaths.push_back(deathAtX); }
+    void LearnFrom(float deathAtX);
+    // Who hesitates tries gas and brake when he doesn't get on. If neither helps, the truck hangs.
+    bool HasGivenUp() const;
 
 private:
     struct Pedals {
         bool gas = false, brake = false;
     };
     Pedals Want(const TruckController& truck, const Level& level);
+    std::optional<Pedals> Hesitate(const TruckController& truck);
     int DeathsAround(float x) const;
     Style StyleAfter(int deaths) const;
     bool IsStuck(float speed);
@@ -48,4 +55,12 @@ private:
     size_t m_step = 0;
     int m_stillSteps = 0;
     std::vector<float> m_deaths;  // their places
+
+    Random m_chance;                         // of the next hesitation:
+    float m_nextPause = 0;                   // x
+    int m_pauseSteps = 0, m_brakeSteps = 0;  // left of this one; he brakes first
+    std::optional<float> m_pausedAt;         // since he last died
+    int m_stepsInAir = 0;
+    float m_furthest = 0;   // x
+    int m_stepsBehind = 0;  // without getting further
 };

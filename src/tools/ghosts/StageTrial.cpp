@@ -19,6 +19,7 @@
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
+#include "game/shell/Player.h"
 #include "game/track/Level.h"
 #include "game/track/StageFile.h"
 #include "game/track/props/PropObject.h"
@@ -34,6 +35,23 @@ constexpr size_t k_mostDeaths = 12;
 constexpr int k_longWait = 300;  // steps without getting ahead
 constexpr int k_hop = 20;        // steps; who is longer in the air flies
 
+constexpr int k_hesitant = 5;  // drivers who hesitate, each elsewhere
+
+std::vector<StageDriver::Style> Drivers() {
+    using Manner = StageDriver::Manner;
+    std::vector<StageDriver::Style> drivers{{.manner = Manner::GasHeld}, {.manner = Manner::GasOnGround}, {}};
+    for (int seed = 1; seed <= k_hesitant; ++seed) drivers.push_back({.hesitation = seed});
+    return drivers;
+}
+
+std::string NameOf(const StageDriver::Style& style) {
+    return style.hesitation ? "Hesitant" + std::to_string(style.hesitation) : EnumName(style.manner);
+}
+
+bool IsCareful(const StageDriver::Style& style) {
+    return !style.hesitation && style.manner == StageDriver::Manner::Careful;
+}
+
 struct Trial {
     bool hasFinished = false;
     float time = 0, emptiest = 1;  // s; part of a full tank
@@ -42,6 +60,8 @@ struct Trial {
     int calmSteps = 0;   // the longest stretch of nothing but road,
     float calmFrom = 0;  // and where it began, in m
     std::string deaths;
+    bool hasHung = false;  // neither pedal brought the truck on
+    bool IsGood() const { return hasFinished && !hasHung; }
 };
 
 // Whether there is anything to do or to see but the road.
@@ -86,22 +106,39 @@ private:
     int m_steps = 0;
 };
 
-Trial Drive(Racing& racing, StageDriver::Manner manner, Photographer* photographer, int upgrades = 0) {
+// Where a truck hangs.
+void TakePicture(Racing& racing) {
+    const char* folder = std::getenv("PICTURES");
+    if (!folder) return;
+    Graphics& graphics = racing.GetWorld().Service<Graphics>();
+    graphics.m_isOn = true;
+    for (int i = 0; i < 2; ++i) racing.Step();  // the first draws what lies in textures
+    graphics.m_isOn = false;
+    const std::string place = FormatNumber(racing.Truck().PlayerPosition(), "0000");
+    Gfx::Screen()->SaveImage(std::string(folder) + "/" + racing.GetLevel().GetObject().Name() + "-" + place + "-" +
+                             Game::Player()->TruckName() + "-hangs.png");
+}
+
+Trial Drive(Racing& racing, const StageDriver::Style& style, Photographer* photographer, int upgrades = 0) {
     Level& level = racing.GetLevel();
     level.StageInfo()->ClearPlayerLeaderboardEntry();  // a newcomer, who meets the first ghost
     racing.PutOnTheLine(upgrades);
     TruckController& truck = racing.Truck();
-    StageDriver driver({.manner = manner});
+    StageDriver driver(style);
     Trial trial;
     int steps = 0, seenSteps = 0, waiting = 0, calmSteps = 0, flightSteps = 0;
     float furthest = 0, calmFrom = 0;
     size_t deaths = 0;
     level.StartRace();
     while (!level.PlayerHasFinished() && level.RaceTime() < k_patience && deaths < k_mostDeaths) {
-        if (truck.IsDead()) {
+        if (truck.IsDead() || driver.HasGivenUp()) {
             ++deaths;
             trial.deaths += (deaths > 1 ? ", " : "") + FormatNumber(truck.PlayerPosition(), "0") + " m " +
-                            EnumName(truck.CauseOfDeath());
+                            (truck.IsDead() ? EnumName(truck.CauseOfDeath()) : "HANGS");
+            if (!truck.IsDead()) {
+                trial.hasHung = true;
+                TakePicture(racing);
+            }
             driver.LearnFrom(truck.PlayerPosition());
             level.Reset(level.CanRespawn());
             for (int i = 0; i < 25; ++i) racing.Step();
@@ -165,20 +202,20 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
         if (!onlyTruck.empty() && truck != onlyTruck) continue;
         if (!Camera::Main()) racing.GetWorld().KeepAcrossScenes(Clone(*FindTemplate("MainCamera")));
         racing.Load(stage, truck, name);
+        if (!racing.GetLevel().IsBuilt()) return false;
         for (auto* air : racing.GetWorld().FindAll<EnvironmentParticleColour>())
             air->OnStart();  // the camera is older than the stage
-        for (const auto manner :
-             {StageDriver::Manner::GasHeld, StageDriver::Manner::GasOnGround, StageDriver::Manner::Careful}) {
+        for (const StageDriver::Style& style : Drivers()) {
             const std::string shown = onlyTruck.empty() ? EnumName(stage.m_recommendedVehicle) : onlyTruck;
-            const bool isShown = pictures && manner == StageDriver::Manner::Careful && truck == shown;
+            const bool isShown = pictures && IsCareful(style) && truck == shown;
             Photographer photographer(racing, std::string(pictures ? pictures : "") + "/" + name + "-");
-            const Trial trial = Drive(racing, manner, isShown ? &photographer : nullptr);
+            const Trial trial = Drive(racing, style, isShown ? &photographer : nullptr);
             std::printf("%-17s %-12s %-12s %7.2f %6d %3.0f %% %4.0f %% %4.1f s at %4.0f m  %s%s\n", name.c_str(),
-                        truck.c_str(), EnumName(manner).c_str(), trial.time, trial.coins, 100 * trial.emptiest,
+                        truck.c_str(), NameOf(style).c_str(), trial.time, trial.coins, 100 * trial.emptiest,
                         100 * trial.seen, trial.calmSteps * World::k_step, trial.calmFrom,
                         trial.hasFinished ? "" : "NEVER ARRIVED ", trial.deaths.c_str());
             std::fflush(stdout);
-            haveAllArrived &= trial.hasFinished;
+            haveAllArrived &= trial.IsGood();
         }
     }
     return haveAllArrived;
@@ -204,7 +241,7 @@ public:
             if (!isDone) std::printf("%s stays %s\n", stage->m_name.c_str(), stage->IsUnlocked() ? "undone" : "closed");
             isWhole &= isDone;
         }
-        return isWhole;
+        return isWhole && !m_hasHung;
     }
 
 private:
@@ -225,20 +262,29 @@ private:
         return truck.IsUnlocked();
     }
 
+    // In a truck as bought those who hesitate go first, for the last drive counts.
     bool Race(StageInfo& stage, const Truck& truck, int upgrades) {
         m_racing.Load(stage, truck.Name());
-        const Trial trial = Drive(m_racing, StageDriver::Manner::Careful, nullptr, upgrades);
-        std::printf("%-17s %-12s %8d %7.2f  %s%s\n", stage.m_name.c_str(), truck.Name().c_str(), upgrades, trial.time,
-                    trial.hasFinished ? "" : "NEVER ARRIVED ", trial.deaths.c_str());
+        for (int seed = 1; upgrades == 0 && seed <= k_hesitant; ++seed) DriveAndTell(stage, truck, upgrades, seed);
+        const bool isDone = DriveAndTell(stage, truck, upgrades, 0);
         while (Truck* won = m_trucks.GetPendingTruckUnlock()) {
             won->Unlock();
             std::printf("  wins the %s\n", won->Name().c_str());
         }
         std::fflush(stdout);
+        return isDone;
+    }
+
+    bool DriveAndTell(const StageInfo& stage, const Truck& truck, int upgrades, int hesitation) {
+        const Trial trial = Drive(m_racing, {.hesitation = hesitation}, nullptr, upgrades);
+        std::printf("%-17s %-12s %8d %7.2f  %s%s%s\n", stage.m_name.c_str(), truck.Name().c_str(), upgrades, trial.time,
+                    hesitation ? "hesitates: " : "", trial.hasFinished ? "" : "NEVER ARRIVED ", trial.deaths.c_str());
+        m_hasHung |= !trial.IsGood();
         return trial.hasFinished;
     }
 
     Racing m_racing;
+    bool m_hasHung = false;
     SetLibrary& m_stages = *Game::SetLibrary();
     TruckLibrary& m_trucks = *Game::TruckLibrary();
 };

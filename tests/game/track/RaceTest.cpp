@@ -24,14 +24,15 @@ constexpr const char* k_short = R"({ "sections": [
 }  // namespace
 
 // Every obstacle that the first stages leave out. Those have tests of their own.
-TEST(Playground, IsFinishedByTwoTrucks) {
+TEST(Playground, IsFinishedByTwoTrucksAndWhoHesitates) {
     const std::string stage = ReadText(AssetFolder() + "/stages/Playground.json");
-    for (const char* truck : {"Micro", "Buggy"}) {
+    for (const auto& [truck, hesitation] : {std::pair("Micro", 0), {"Buggy", 0}, {"Buggy", 1}, {"Monster", 2}}) {
         TrackRace race(stage, truck);
+        race.Hesitate(hesitation);
         for (double seconds = 0; seconds < 400 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step)
             race.DriveOn();
         EXPECT_TRUE(race.GetLevel().PlayerHasFinished()) << race.HowItEnded();
-        EXPECT_LE(race.Deaths(), 4) << truck;
+        EXPECT_LE(race.Deaths(), hesitation ? 8 : 4) << truck;
     }
 }
 
