@@ -140,15 +140,15 @@ LevelSection ReadSection(const Value& value) {
 
 void RefuseWhatNeverWakes(const Level& level) {
     if (level.m_preBuildTrack || !level.m_levelsToAppend.empty() || dynamic_cast<const LevelChunk*>(&level)) return;
-    using Section = LevelSection;
+    using SectionType = LevelSection::LevelSectionType;
     float end = 0, awake = 0;  // metres from the start
     for (const LevelSection& section : level.m_levelSections) {
         end += section.Span();
-        if (section.m_type == Section::LevelSectionType::Hill) awake = end - Hills::k_asleepAtEnds;
+        if (section.m_type == SectionType::Hill) awake = end - Hills::k_asleepAtEnds;
     }
     float start = 0;
     for (size_t i = 0; i < level.m_levelSections.size(); ++i) {
-        const Section& section = level.m_levelSections[i];
+        const LevelSection& section = level.m_levelSections[i];
         const auto refuseAt = [&](float x, const std::string& what) {
             if (start + x < awake) return;
             throw TypeError("sections[" + std::to_string(i) + "]." + what,
@@ -158,8 +158,8 @@ void RefuseWhatNeverWakes(const Level& level) {
         for (size_t j = 0; j < section.m_props.size(); ++j)
             refuseAt(section.m_props[j].m_position.x - section.FirstTime(), "props[" + std::to_string(j) + "]");
         const bool isCrumbling =
-            section.m_type == Section::LevelSectionType::Ravine && section.m_bridgeType == Section::BridgeType::Crumble;
-        if (section.m_type == Section::LevelSectionType::CarCrushing || isCrumbling) refuseAt(0, "type");
+            section.m_type == SectionType::Ravine && section.m_bridgeType == LevelSection::BridgeType::Crumble;
+        if (section.m_type == SectionType::CarCrushing || isCrumbling) refuseAt(0, "type");
         start += section.Span();
     }
 }
