@@ -115,8 +115,6 @@ public:
     void Type(std::string text);
     void TurnWheel(float notches);
     void MoveStick(Vec2 position);  // the left one, each way -1 to 1
-    void SetJoystickNames(std::vector<std::string> names) { m_joysticks = std::move(names); }
-    void SetAcceleration(Vec3 acceleration) { m_acceleration = acceleration; }
 
 private:
     enum class Kind : uint8_t { Touch, Move, Lift, Cancel, Mouse, Button, Key, Pad, Text, Wheel, Stick };

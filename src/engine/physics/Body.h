@@ -55,15 +55,11 @@ public:
     Vec2 CentreOfMass() const;  // in its own frame
     Vec2 WorldCentreOfMass() const { return PointToWorld(CentreOfMass()); }
     void SetCentreOfMass(std::optional<Vec2> centre);  // none: the middle of its colliders
-    float GravityScale() const { return m_gravityScale; }
     void SetGravityScale(float scale);
     float Drag() const { return m_drag; }
     void SetDrag(float drag);
-    float AngularDrag() const { return m_angularDrag; }
     void SetAngularDrag(float drag);
-    bool IsContinuous() const { return m_isContinuous; }
     void SetContinuous(bool isContinuous);  // never passes through other moving bodies either
-    bool IsInterpolated() const { return m_isInterpolated; }
     void SetInterpolated(bool isInterpolated) { m_isInterpolated = isInterpolated; }
     void SetCanSleep(bool canSleep);
     void WakeUp();

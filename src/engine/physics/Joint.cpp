@@ -270,9 +270,6 @@ void SpringJoint::SetFrequency(float hertz) {
 void SpringJoint::SetDampingRatio(float ratio) {
     if (IsUsable(ratio)) m_dampingRatio = ratio;
 }
-void SpringJoint::SetDistance(float metres) {
-    if (IsUsable(metres)) m_distance = metres;
-}
 
 void SpringJoint::CheckFields() const {
     Joint::CheckFields();
@@ -301,13 +298,6 @@ void SliderJoint::Update(Body&, Body&) {
 
 float SliderJoint::Translation() const {
     return m_joint ? static_cast<b2PrismaticJoint*>(m_joint)->GetJointTranslation() : 0;
-}
-
-void SliderJoint::SetLimits(float lower, float upper) {
-    if (!IsNumber(lower) || !IsNumber(upper)) return;
-    m_lowerTranslation = std::min(lower, upper);
-    m_upperTranslation = std::max(lower, upper);
-    m_hasLimits = true;
 }
 
 void SliderJoint::CheckFields() const {

@@ -71,9 +71,7 @@ public:
     void SetSuspension(const Suspension& suspension);
 
     // A negative speed drives to +x. Torque has the game's own unit: pi / 180 N m.
-    const JointMotor& Motor() const { return m_motor; }
     void SetMotor(const JointMotor& motor);
-    bool IsMotorOn() const { return m_isMotorOn; }
     void SetMotorOn(bool isOn) { m_isMotorOn = isOn; }
 
     float Translation() const;  // metres; positive: the wheel is pushed up into the shell
@@ -98,12 +96,8 @@ public:
     float Angle() const;
     float LowerAngle() const { return m_lowerAngle; }
     float UpperAngle() const { return m_upperAngle; }
-    bool HasLimits() const { return m_hasLimits; }
     void SetLimits(float lower, float upper);  // and turns them on
-    void SetHasLimits(bool hasLimits) { m_hasLimits = hasLimits; }
-    const JointMotor& Motor() const { return m_motor; }  // N m
-    void SetMotor(const JointMotor& motor);
-    bool IsMotorOn() const { return m_isMotorOn; }
+    void SetMotor(const JointMotor& motor);    // N m
     void SetMotorOn(bool isOn) { m_isMotorOn = isOn; }
     void CheckFields() const override;
 
@@ -123,12 +117,8 @@ public:
 // Pulls the two anchors to a distance from each other.
 class SpringJoint final : public Joint {
 public:
-    float Frequency() const { return m_frequency; }
     void SetFrequency(float hertz);
-    float DampingRatio() const { return m_dampingRatio; }
     void SetDampingRatio(float ratio);
-    float Distance() const { return m_distance; }
-    void SetDistance(float metres);
     void CheckFields() const override;
 
 private:
@@ -147,7 +137,6 @@ public:
 class SliderJoint final : public Joint {
 public:
     float Translation() const;
-    void SetLimits(float lower, float upper);  // and turns them on
     void CheckFields() const override;
 
 private:

@@ -334,36 +334,4 @@ std::optional<RayHit> Physics::RayCast(Vec2 from, Vec2 direction, float length, 
     return nearest.hit;
 }
 
-std::vector<Collider*> Physics::FindInCircle(Vec2 centre, float radius, LayerMask layers) const {
-    struct Found : b2QueryCallback {
-        b2CircleShape circle;
-        LayerMask layers;
-        std::vector<Collider*> colliders;
-        bool ReportFixture(b2Fixture* fixture) override {
-            Collider* collider = PhysicsWorld::ColliderOf(fixture);
-            if (!(layers & LayerBit(collider->GetObject().Layer()))) return true;
-            if (std::ranges::find(colliders, collider) != colliders.end()) return true;
-            b2Transform still;
-            still.SetIdentity();
-            if (DoOverlap(circle, still, *fixture)) colliders.push_back(collider);
-            return true;
-        }
-    } found;
-    if (!IsNumber(centre) || !IsNumber(radius) || radius <= 0) return {};
-    found.circle.m_p = ToB2(centre);
-    found.circle.m_radius = radius;
-    found.layers = layers;
-    const b2Vec2 reach(radius, radius);
-    m_world->solver.QueryAABB(&found, {ToB2(centre) - reach, ToB2(centre) + reach});
-    std::ranges::sort(found.colliders, {}, [](const Collider* collider) { return collider->InstanceId(); });
-    return found.colliders;
-}
-
 bool Physics::DoLayersMeet(int a, int b) const { return m_world->meets[static_cast<size_t>(a)] & LayerBit(b); }
-
-void Physics::SetLayersMeet(int a, int b, bool meet) {
-    for (const auto& [one, other] : {std::pair(a, b), std::pair(b, a)}) {
-        LayerMask& mask = m_world->meets[static_cast<size_t>(one)];
-        mask = meet ? mask | LayerBit(other) : mask & ~LayerBit(other);
-    }
-}

@@ -54,12 +54,9 @@ public:
 
     // Nearest collider on the way, triggers left out.
     std::optional<RayHit> RayCast(Vec2 from, Vec2 direction, float length, LayerMask layers = k_allLayers) const;
-    // Triggers too, in the order they were made.
-    std::vector<Collider*> FindInCircle(Vec2 centre, float radius, LayerMask layers = k_allLayers) const;
 
-    // Which layers meet: at first as assets/data/layers.json says.
+    // Which layers meet, as assets/data/layers.json says.
     bool DoLayersMeet(int a, int b) const;
-    void SetLayersMeet(int a, int b, bool meet);
 
     // The solver takes touching pairs in an order that depends on all that ever came and went. From here on
     // the same moves lead to the same places again, to the last digit. For a moment nothing touches.

@@ -51,7 +51,6 @@ public:
     Mat4 Projection() const;
     void SetToCamera(const Mat4& matrix) { m_toCamera = matrix; }  // until reset
     void SetProjection(const Mat4& matrix) { m_projection = matrix; }
-    void ResetToCamera() { m_toCamera.reset(); }
     void ResetProjection() { m_projection.reset(); }
 
     Vec3 WorldToScreen(Vec3 world) const;

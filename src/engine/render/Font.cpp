@@ -119,8 +119,6 @@ Font::Font(std::string name) : m_name(std::move(name)) {
     };
     add(m_name);
     const Face& own = *m_faces.front();
-    m_ascent = static_cast<float>(own.face->ascender) * own.perUnit;
-    m_descent = -static_cast<float>(own.face->descender) * own.perUnit;
     m_capHeight = own.HeightOf('H');
     for (const char* fallback : k_fallbacks) {
         if (m_name == fallback) continue;

@@ -29,8 +29,6 @@ public:
     const std::string& GetName() const { return m_name; }
 
     // --- Measures, for size 1: multiply by the size
-    float Ascent() const { return m_ascent; }    // of a line, above the baseline
-    float Descent() const { return m_descent; }  // below it, positive
     float CapHeight() const { return m_capHeight; }
 
     // One character of a line. Blanks and marks are characters too.
@@ -68,7 +66,7 @@ private:
 
     std::string m_name;
     std::vector<std::unique_ptr<Face>> m_faces;  // its own first
-    float m_ascent = 0, m_descent = 0, m_capHeight = 0;
+    float m_capHeight = 0;
 
     std::shared_ptr<Texture> m_atlas;
     std::array<std::shared_ptr<Texture>, 2> m_oldAtlases;  // what was drawn from them may still wait for the screen

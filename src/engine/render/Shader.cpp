@@ -193,10 +193,6 @@ std::shared_ptr<Shader> Shader::Parse(std::string name, const std::string& text)
     return shader;
 }
 
-bool Shader::HasPass(int number) const {
-    return std::any_of(m_passes.begin(), m_passes.end(), [&](const auto& pass) { return pass->number == number; });
-}
-
 bool Shader::Answers(std::string_view renderType) const {
     return std::any_of(m_passes.begin(), m_passes.end(),
                        [&](const auto& pass) { return pass->renderType.empty() || pass->renderType == renderType; });

@@ -39,7 +39,6 @@ public:
     const std::string& RenderType() const { return m_renderType; }
     int Queue() const { return m_queue; }
     float Coarse() const { return m_coarse; }
-    bool HasPass(int number) const;
     int PassCount() const { return static_cast<int>(m_passes.size()); }
     int PassNumber(int index) const { return m_passes[static_cast<size_t>(index)]->number; }
     bool Answers(std::string_view renderType) const;  // as a replacement for such shaders

@@ -8,10 +8,6 @@
 
 COMPONENT(SkinnedMeshRenderer)
 
-float SkinnedMeshRenderer::BlendShapeWeight(int shape) const {
-    return shape >= 0 && static_cast<size_t>(shape) < m_weights.size() ? m_weights[static_cast<size_t>(shape)] : 0;
-}
-
 void SkinnedMeshRenderer::SetBlendShapeWeight(int shape, float weight) {
     if (shape < 0 || shape >= BlendShapeCount()) return;
     m_weights.resize(m_mesh->m_blendShapes.size());

@@ -11,7 +11,6 @@ public:
     std::vector<Ref<Object>> m_bones;  // in the order of the mesh's bind poses
 
     int BlendShapeCount() const { return m_mesh ? static_cast<int>(m_mesh->m_blendShapes.size()) : 0; }
-    float BlendShapeWeight(int shape) const;
     void SetBlendShapeWeight(int shape, float weight);  // 0 to 100
     Bounds WorldBounds() const override;
 

@@ -63,7 +63,6 @@ public:
     void SetFilter(TextureFilter filter);
     bool IsTarget() const { return m_isTarget; }
     void SmoothEdges();  // of what is drawn into it, as on the screen; before that begins
-    bool IsCubemap() const { return m_isCubemap; }
 
 private:
     friend class Gfx;

@@ -296,7 +296,6 @@ Vec3 Object::PointToLocal(Vec3 point) const {
     for (int i = 0; i < 3; ++i) point[i] = m_scale[i] ? point[i] / m_scale[i] : 0;  // flat things have no depth
     return point;
 }
-Vec3 Object::DirectionToLocal(Vec3 direction) const { return Rotate(glm::inverse(Rotation()), direction); }
 
 void Object::Moved() {
     MarkMoved();

@@ -126,7 +126,6 @@ public:
     Vec3 PointToWorld(Vec3 point) const;
     Vec3 PointToLocal(Vec3 point) const;
     Vec3 DirectionToWorld(Vec3 direction) const { return Rotate(Rotation(), direction); }
-    Vec3 DirectionToLocal(Vec3 direction) const;
     Vec3 Right() const { return DirectionToWorld({1, 0, 0}); }
     Vec3 Up() const { return DirectionToWorld({0, 1, 0}); }
     Vec3 Forward() const { return DirectionToWorld({0, 0, 1}); }

@@ -417,7 +417,6 @@ void World::SwapScenes() {
                 for (Object* root : std::vector<Object*>(m_roots)) {
                     if (!root->IsGone() && !root->m_isKept) DestroyNow(root);
                 }
-                m_sceneName = scene.name;
             }
             for (const Object* object : objects->Children()) Clone(*object);
         });

@@ -56,7 +56,6 @@ public:
     double TimeScale() const { return m_timeScale; }
     void SetTimeScale(double scale) { m_timeScale = scale; }  // 0 stops steps and game time, never frames
     void RestartSteps();                                      // the next one is due a whole step from now
-    double LargestFrame() const { return m_largestFrame; }
     void SetLargestFrame(double seconds) { m_largestFrame = seconds; }
     // Frames a second that the main loop keeps to; 0: as many as the display shows.
     int FrameRate() const { return m_frameRate; }
@@ -98,7 +97,6 @@ public:
     };
     using SceneReader = std::function<std::unique_ptr<Object>()>;
     std::shared_ptr<SceneLoad> LoadScene(std::string name, bool isAdditive, SceneReader read);
-    const std::string& SceneName() const { return m_sceneName; }  // of the last replacing load
     void KeepAcrossScenes(Object& topLevel);
 
 private:
@@ -169,7 +167,6 @@ private:
     bool m_isPaused = false, m_isQuitAsked = false, m_hasQuit = false, m_isEnding = false;
 
     std::vector<Object*> m_roots;  // owned
-    std::string m_sceneName;
     struct PendingScene {
         std::string name;
         bool isAdditive = false;

@@ -25,11 +25,6 @@ bool Canvas::IsShown() const {
     return !above || above->IsShown();
 }
 
-void Canvas::SetMode(Mode mode) {
-    m_mode = mode;
-    FitToScreen();
-}
-
 Camera* Canvas::GetCamera() const { return GetMode() == Mode::World ? ::Camera::Main() : nullptr; }
 
 float Canvas::Scale() const { return GetMode() == Mode::World ? 1.0f : GetWorld().Service<UISystem>().Scale(); }

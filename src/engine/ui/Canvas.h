@@ -21,7 +21,6 @@ public:
     bool IsShown() const;        // it and every canvas above are switched on
 
     Mode GetMode() const { return Root().m_mode; }
-    void SetMode(Mode mode);
     ::Camera* GetCamera() const;  // through which it is seen; null when its world corners are pixels
     int SortingOrder() const { return m_sortingOrder; }
     void SetSortingOrder(int order) { m_sortingOrder = order; }

@@ -229,13 +229,6 @@ Vec2 UIText::PreferredSize() const {
     return Vec2(width, k_lineHeight * static_cast<float>(m_paragraphs.size())) * m_fontSize;
 }
 
-float UIText::PreferredHeight(float width) const {
-    Shape();
-    std::vector<Line> lines;
-    Break(m_fontSize, width, lines);
-    return k_lineHeight * m_fontSize * static_cast<float>(lines.size());
-}
-
 // --- Letters
 
 std::shared_ptr<Texture> UIText::GetTexture() const { return GetFont() ? GetFont()->Atlas() : nullptr; }

@@ -40,10 +40,9 @@ public:
     void SetFont(std::shared_ptr<Font> font);  // none: Dosis ExtraBold
 
     // --- Measures, without drawing
-    Vec2 PreferredSize() const override;       // of its own lines, unbroken unless its width is given
-    float PreferredHeight(float width) const;  // broken to that width
-    const std::vector<Line>& Lines() const;    // as they are shown now
-    float ShownSize() const;                   // of the letters, after best fit
+    Vec2 PreferredSize() const override;     // of its own lines, unbroken unless its width is given
+    const std::vector<Line>& Lines() const;  // as they are shown now
+    float ShownSize() const;                 // of the letters, after best fit
 
     std::shared_ptr<Texture> GetTexture() const override;
     const UIMesh& GetMesh() override;

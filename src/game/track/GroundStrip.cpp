@@ -39,15 +39,6 @@ void GroundStrip::OnWake() {
     }
 }
 
-void GroundStrip::SetSurface(LevelSection::SurfaceType surface) {
-    if (surface == m_surface) return;
-    m_surface = surface;
-    Draw();
-    const auto material = LoadResource<PhysicsMaterial>(EnumName(m_surface) + "Material2D");
-    for (EdgeCollider* line : GetObject().FindAllInChildren<EdgeCollider>(Inactive::Include))
-        line->SetMaterial(material);
-}
-
 // The slope behind leads down to the sea, wherever the strip is put.
 void GroundStrip::OnMoved() {
     if (m_foot && std::abs(Foot() - *m_foot) > 0.01f) Draw();

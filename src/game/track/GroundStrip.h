@@ -22,8 +22,6 @@ public:
     FIELDS_AFTER(Component, m_points, m_surface, m_isSolid)
     MARKS({"m_points", FieldMark::Required})
 
-    void SetSurface(LevelSection::SurfaceType surface);
-
     void OnWake() override;
     void OnMoved() override;
 

@@ -187,7 +187,6 @@ TEST_F(ColliderTest, RaysHitTheNearestSolidOnTheirLayers) {
     EXPECT_NEAR(ground->normal.y, 1, 1e-3);
     EXPECT_FALSE(m_physics.RayCast({0, 5}, {0, -1}, 2));
     EXPECT_FALSE(m_physics.RayCast({1e9f, 5}, {1, 0}, 2)) << "so far out, two metres are none";
-    EXPECT_EQ(m_physics.FindInCircle({0, 0}, 1.6f).size(), 2u);
 }
 
 TEST_F(ColliderTest, DataThatCantWorkIsRefusedWithItsPlace) {

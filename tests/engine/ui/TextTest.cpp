@@ -83,7 +83,6 @@ TEST_F(Words, TheirMeasuresAreThoseOfTheTextAloneWhateverTheScreen) {
     world.Service<UISystem>().SetScreenSize({2560, 1440});
     EXPECT_EQ(text.PreferredSize(), preferred);
     world.Service<UISystem>().SetScreenSize({1280, 720});
-    EXPECT_GT(text.PreferredHeight(preferred.x / 2), preferred.y);
 }
 
 TEST(UpperCase, KnowsMoreThanAscii) {

@@ -35,10 +35,6 @@ public:
     void EnablePhysics(bool value);
     void SetKinematic(bool value);
 
-    float CrushFront() const { return m_parts[0].crush; }
-    float CrushMiddle() const { return m_parts[1].crush; }
-    float CrushRear() const { return m_parts[2].crush; }
-
     void OnWake() override;
     void OnStart() override;
     void OnEnable() override;
