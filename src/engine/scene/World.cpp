@@ -130,16 +130,17 @@ void World::RestartSteps() {
 }
 
 void World::OnPhase(Phase phase, int order, std::function<void()> run) {
-    auto& systems = m_systems[static_cast<size_t>(phase)];
-    const auto after = std::ranges::upper_bound(systems, order, {}, &System::order);
-    systems.insert(after, {order, std::move(run)});
+    m_systems[static_cast<size_t>(phase)].joining.push_back({order, std::move(run)});
 }
 
 void World::RunSystems(Phase phase) {
-    auto& systems = m_systems[static_cast<size_t>(phase)];
-    for (size_t i = 0; i < systems.size(); ++i) {
-        Guarded("a system of the frame", nullptr, [&] { systems[i].run(); });
+    auto& [systems, joining] = m_systems[static_cast<size_t>(phase)];
+    for (System& newcomer : joining) {
+        const auto after = std::ranges::upper_bound(systems, newcomer.order, {}, &System::order);
+        systems.insert(after, std::move(newcomer));
     }
+    joining.clear();
+    for (const System& system : systems) Guarded("a system of the frame", nullptr, system.run);
 }
 
 void World::CallbackList::Add(int order, Component& component) {

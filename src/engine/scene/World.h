@@ -62,7 +62,7 @@ public:
     void SetFrameRate(int framesPerSecond) { m_frameRate = framesPerSecond; }
 
     // --- Systems
-    // Runs in that phase of every frame, lower orders first.
+    // Runs in that phase of every frame, lower orders first; from the next frame on, if it runs now.
     void OnPhase(Phase phase, int order, std::function<void()> run);
     // The one T of this world, made on first use with T(World&). Physics, audio
     // and the like live here, so that each test starts with fresh ones.
@@ -126,6 +126,9 @@ private:
         int order;
         std::function<void()> run;
     };
+    struct SystemList {
+        std::vector<System> sorted, joining;  // the latter until the phase begins again
+    };
     struct RunningRoutine {
         RoutineId id = 0;
         std::string name;
@@ -186,7 +189,7 @@ private:
     std::vector<Object*> m_dyingObjects, m_deadObjects;
     std::vector<Component*> m_dyingComponents, m_deadComponents;
 
-    std::array<std::vector<System>, static_cast<size_t>(Phase::Count)> m_systems;
+    std::array<SystemList, static_cast<size_t>(Phase::Count)> m_systems;
     // Each class of service has a number, given on first use: they are asked for thousands of times a frame.
     static size_t NextServiceNumber();
     template <class T>

@@ -137,6 +137,19 @@ public:
 };
 COMPONENT(Thrower)
 
+TEST_F(SceneTest, ASystemThatJoinsTheRunningPhaseBeginsWithTheNextFrame) {
+    m_world.OnPhase(Phase::Frame, 0, [this] {
+        g_story.push_back("old");
+        if (g_story.size() > 1) return;
+        for (int i = 0; i < 10; ++i) m_world.OnPhase(Phase::Frame, -i, [] { g_story.push_back("new"); });
+        g_story.push_back("still old");
+    });
+    m_world.Frame(0.02);
+    EXPECT_THAT(Story(), ElementsAre("old", "still old"));
+    m_world.Frame(0.02);
+    EXPECT_THAT(std::ranges::count(Story(), "new"), 10);
+}
+
 TEST_F(SceneTest, AThrowingHookIsLoggedAndTheFrameGoesOn) {
     SetLogConsole(false);
     std::vector<std::string> log;
