@@ -143,6 +143,6 @@ private:
 // Tells the stage how high the ground of its background stands.
 class BackgroundSettings : public Component {
 public:
-    float m_groundLevel = 0;  // metres
+    float m_groundLevel = 0;  // metres; nothing reads it yet
     FIELDS_AFTER(Component, m_groundLevel)
 };

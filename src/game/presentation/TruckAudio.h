@@ -21,7 +21,7 @@ struct TruckAudioCurve {
     float m_length = 1;       // s
     float m_scale = 1;
     float m_crossfadeTime = 0;  // s
-    std::string m_audioEvent;   // a label
+    std::string m_audioEvent;   // a label; nothing reads it yet
     bool m_loop = false;
     FIELDS(m_volume, m_pitch, m_length, m_scale, m_crossfadeTime, m_audioEvent, m_loop)
 

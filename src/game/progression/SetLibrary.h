@@ -19,6 +19,7 @@ public:
     struct Set {
         std::string m_name;  // text key
         EnvironmentType m_environmentType = EnvironmentType::Tropical;
+        // Nothing reads these yet, nor the star requirement below.
         Colour m_colour{1, 1, 1, 1}, m_hilightColour{1, 1, 1, 1};
         std::string m_setLogo, m_setSprite;  // names of sprites
         int32_t m_cost = 0;
@@ -47,8 +48,8 @@ public:
     static constexpr std::string_view k_setNumberTextKey = "SET_NUMBER", k_levelNumberTextKey = "LEVEL_NUMBER";
 
     std::vector<Set> m_sets;
-    int32_t m_selectedSet = 0, m_numberActiveSets = 0;
-    Ref<StageInfo> m_level1B, m_level1C;  // other first stages, for some of the players
+    int32_t m_selectedSet = 0, m_numberActiveSets = 0;  // nothing reads the latter yet
+    Ref<StageInfo> m_level1B, m_level1C;                // other first stages, for some of the players
     FIELDS_AFTER(Component, m_sets, m_selectedSet, m_numberActiveSets, m_level1B, m_level1C)
 
     void OnWake() override;  // reads the stages, unless it was given some

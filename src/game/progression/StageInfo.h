@@ -61,15 +61,15 @@ public:
 
     // --- What assets/data/stages.json says
     std::string m_name;
-    int32_t m_id = 0;       // saves, replays and ranks are kept under it
-    int32_t m_version = 0;  // of the track; replays of another one are no longer raced
-    bool m_automatedVersionNumbering = false;
-    std::string m_levelName;            // the stage file
-    int32_t m_availableGameStates = 0;  // bits of Game::GameState
-    std::string m_displayName;          // text key; the text is a number and a title
-    std::string m_audioSnapshot;
-    float m_minimumValidTime = 20;  // s
-    int32_t m_levelDistance = 0;    // m to the finish line
+    int32_t m_id = 0;                          // saves, replays and ranks are kept under it
+    int32_t m_version = 0;                     // of the track; replays of another one are no longer raced
+    bool m_automatedVersionNumbering = false;  // nothing reads it yet
+    std::string m_levelName;                   // the stage file
+    int32_t m_availableGameStates = 0;         // bits of Game::GameState
+    std::string m_displayName;                 // text key; the text is a number and a title
+    std::string m_audioSnapshot;               // nothing reads it yet
+    float m_minimumValidTime = 20;             // s; nothing reads it yet
+    int32_t m_levelDistance = 0;               // m to the finish line
     std::vector<Ghost> m_ghosts;
     std::vector<UnlockCriterion> m_unlockCriteria;  // all of them; the first is shown as a goal of its stage
     std::vector<VehicleType> m_requiredVehicles;    // owning any one of these opens the stage, too

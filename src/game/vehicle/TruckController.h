@@ -111,7 +111,7 @@ public:
     float m_midAirMaxRotate = 2;  // degrees/s; templates say about 200, or the air control is dead
     float m_wheelParticleSizeScale = 1;
     Vec3 m_explosionOffsetDefault{-1, 0, 0};
-    float m_buoyancy = 10, m_buoyancyWheels = 10, m_waterDrag = 0.5f, m_waterSkinFriction = 0.1f;  // see UpdateBuoyancy
+    float m_buoyancy = 10, m_buoyancyWheels = 10, m_waterDrag = 0.5f, m_waterSkinFriction = 0.1f;  // for UpdateBuoyancy
     float m_maxFuel = 50;                                                                          // seconds of racing
     bool m_tank = false, m_skidoo = false, m_snowSpeciality = false;
     float m_tarmacFrictionScale = 1, m_iceFrictionScale = 1, m_sandFrictionScale = 1, m_sandDragScale = 0,
@@ -182,6 +182,7 @@ public:
     void EnableFlame(bool emit);
     bool IsPointInWater(Vec2 point) const;
     int GetCurrentWaterSection(Vec2 point) const;  // its place in the level's HillWaterLevelSections; -1 for none
+    // Nothing in the game calls this yet: the pools of our stages lift trucks by m_waterPoolBuoyancy.
     // Lifts and slows a body at points of its hull, each with its normal there, in water whose surface is given by
     // points, too. `previous` is where they were in the step before. Wheels turn, and their points don't.
     void UpdateBuoyancy(Body& body, std::span<const Vec2> points, std::span<const Vec2> normals,

@@ -194,6 +194,6 @@ class AxleMarker : public Component {};
 class WheelPivot : public Component {
 public:
     MEMBER_ENUM(Side, Right, Left)
-    Side m_side = Side::Right;
+    Side m_side = Side::Right;  // nothing reads it yet
     FIELDS_AFTER(Component, m_side)
 };

@@ -12,7 +12,7 @@ struct AdZone {
     std::string m_name;
     AdType m_adType = AdType::k_none;
     std::string m_placementName;  // by which the networks know it, and what a watched video pays for
-    std::string m_rewardMessage, m_rewardCurrency, m_rewardConfirm;
+    std::string m_rewardMessage, m_rewardCurrency, m_rewardConfirm;  // nothing reads the first and the last yet
     std::string m_unitId;
     BannerPosition m_bannerPosition = BannerPosition::BottomCenter;
     FIELDS(m_name, m_adType, m_placementName, m_rewardMessage, m_rewardCurrency, m_rewardConfirm, m_unitId,

@@ -27,7 +27,8 @@ struct LocalizationSettings {
     bool useSystemLanguagePerDefault = true;
     std::string defaultLangCode = "EN";
     std::string languageCountrySeparator = "-";  // in "PT-BR", here and in file names
-    std::string m_japaneseFontName, m_koreanFontName, m_chineseCNFontName, m_chineseTWFontName;
+    std::string m_japaneseFontName, m_koreanFontName, m_chineseCNFontName,
+        m_chineseTWFontName;  // nothing reads them yet
     FIELDS(sheetTitles, m_availableLanguages, useSystemLanguagePerDefault, defaultLangCode, languageCountrySeparator,
            m_japaneseFontName, m_koreanFontName, m_chineseCNFontName, m_chineseTWFontName)
 

@@ -35,8 +35,8 @@ public:
     int m_numOfDefinedStuntChests = 2;
     int m_currencyAwarded = 1000;
     bool m_lowpassFilterEnabled = false;  // muffles the sound in the air
-    float m_xpRequiredForBoost = 100;
-    float m_boostTime = 1;  // seconds, on top of the truck's own
+    float m_xpRequiredForBoost = 100;     // nothing reads it yet
+    float m_boostTime = 1;                // seconds, on top of the truck's own
     float m_boostForce = 10;
     int m_lockTimeHours = 24;
     FIELDS_AFTER(Component, m_mainSnapshot, m_airTimeSnapshot, m_airTimeAudioThreshold, m_airTimeAudioTransition,
