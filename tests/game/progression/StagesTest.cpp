@@ -127,7 +127,8 @@ TEST_F(Stages, AskForATimeInHundredths) {
 TEST_F(Stages, DevelopersOpenThemAll) {
     auto& gui = m_world.Service<DebugGui>();
     gui.OnDraw(*m_library, [this] { m_library->RenderDebug(); });
-    gui.Press("Unlock all");
+    m_world.Frame(0.02);
+    ASSERT_TRUE(gui.Press("Unlock all"));
     m_world.Frame(0.02);
     EXPECT_TRUE(m_library->Stages().back()->IsUnlocked());
     EXPECT_EQ(m_library->GetLastUnlockedStage(), m_library->AvailableStages().back()) << "not one of another release";

@@ -126,6 +126,7 @@ TEST_F(Panel, SurvivesASectionThatThrows) {
         throw std::runtime_error("no fuel");
     });
     DebugPanel::RegisterSection("Whole", 2, [this] { gui.Label("still there"); });
+    world.Frame(0.02);  // only what is seen can be pressed
     Press("Broken");
     phone.Logged();
     Press("Whole");

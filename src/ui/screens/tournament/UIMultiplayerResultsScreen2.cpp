@@ -286,7 +286,6 @@ void UIMultiplayerResultsScreen2::CompleteRace() {
     if (!Game::CheckConnection(
             true, 10, [this] { CompleteRace(); }, [this] { OnPosted(false); }))
         return;
-    if (RacedTournament()->LeaveIfEnded()) return;
     EnableButtons(false);
     RacedTournament()->PostResultToServer([self = Ref<UIMultiplayerResultsScreen2>(this)](bool success) {
         if (self && self->IsOpen()) self->OnPosted(success);
