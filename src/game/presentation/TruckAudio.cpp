@@ -33,6 +33,9 @@ void TruckAudio::OnStart() {
     if (m_truckController && !m_truckController->IsPlayer()) {
         m_basePitchMultiplier = 0.75f;  // a ghost is a duller, softer truck
         m_baseVolumeMultiplier = 0.65f;
+        // Out of sight, it would pass for the engine of the player's wreck.
+        constexpr float k_reach = 40;  // m
+        for (AudioSource* source : GetObject().FindAllInChildren<AudioSource>()) source->m_reach = k_reach;
     }
 
     m_mainCurvePlayer = {};
@@ -118,10 +121,11 @@ void TruckAudio::OnFrame() {
 void TruckAudio::FollowPedals() {
     const TruckController& truck = *m_truckController;
     const bool wasRevving = m_isRevving, wasUnderLoad = m_isUnderLoad;
-    m_isRevving = truck.RightInput() || truck.LeftInput();
+    const bool isOff = truck.IsDead() || truck.FuelLevel() <= 0;  // a held pedal is still seen between two steps
+    m_isRevving = !isOff && (truck.RightInput() || truck.LeftInput());
     m_isUnderLoad = truck.AreWheelsGrounded();
 
-    if (truck.IsDead() || truck.FuelLevel() <= 0)
+    if (isOff)
         m_idleLoop->Stop();
     else if (!m_idleLoop->IsPlaying())
         m_idleLoop->Play();
