@@ -14,9 +14,10 @@ static void CheckUpgrades(const std::string& file, const Value& truck) {
     const Value& lists = truck["upgradeData"]["upgradeLists"];
     for (int part = 0; part < Truck::k_numParts; ++part) {
         const std::string name = EnumName(static_cast<UpgradePart>(part));
-        if (lists[static_cast<size_t>(part)]["upgradePart"].AsText() == name) continue;
-        LogError(file + ": " + truck["name"].AsText() + " needs upgrades of " + name + " as number " +
-                 std::to_string(part + 1) + " of its upgradeLists");
+        const Value& list = lists[static_cast<size_t>(part)];
+        if (list["upgradePart"].AsText() == name && list["items"].Size() == Truck::k_sxMaxLevels) continue;
+        LogError(file + ": " + truck["name"].AsText() + " needs " + std::to_string(Truck::k_sxMaxLevels) +
+                 " upgrades of " + name + " as number " + std::to_string(part + 1) + " of its upgradeLists");
     }
 }
 
