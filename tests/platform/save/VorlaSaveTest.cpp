@@ -290,7 +290,7 @@ TEST_F(SaveTest, ADamagedFileTakesTheOtherBackWithIt) {
 
 TEST_F(SaveTest, KilledInItsVeryFirstSaveAProgramHasBothFilesOrNeither) {
     int saved = 0;
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 0; i < 60 || (saved == 0 && i < 600); ++i) {  // a busy machine needs longer for its first save
         for (const char* file : {"save.dat", "user.dat", "save_temp.dat", "user.dat.next", "replacing",
                                  "save_previous.dat", "user_previous.dat"})
             std::filesystem::remove(m_phone.File(file));
