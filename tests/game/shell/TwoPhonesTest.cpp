@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <sys/mman.h>
 
+#include <chrono>
+
 #include "engine/base/Json.h"
 #include "engine/device/Device.h"
 #include "game/progression/adverts/AdsManager.h"
@@ -289,6 +291,7 @@ TEST_F(TwoPhones, AParentsAnswerHoldsWhicheverSaveIsKept) {
 // What both phones have told their player, in memory that outlives them.
 struct Shown {
     int metres[2] = {}, lost = 0, mixed = 0, sessions = 0, questions = 0;
+    double seconds = 0;  // that the last whole session took
 };
 
 TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
@@ -300,7 +303,10 @@ TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
         const int which = i / 3 % 2;
         TheHost().dataFolder = folder + (which ? "/b" : "/a");
         TheHost().phoneFolder = TheHost().dataFolder + "/phone";
-        KillDuring(i * 137 % 20000, [&] {
+        // In the next session or the one behind it, however slow the machine is.
+        const double moment = i * 137 % 20000 / 10000.0 * shown->seconds;
+        KillDuring(static_cast<int>(moment * 1e6), [&] {
+            const auto start = std::chrono::steady_clock::now();
             World world;
             const auto frames = [&](int count) {
                 while (count-- > 0) world.Frame(0.02);
@@ -333,6 +339,7 @@ TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
                 frames(race);
             }
             world.Quit();
+            shown->seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         });
     }
     EXPECT_EQ(shown->lost, 0);

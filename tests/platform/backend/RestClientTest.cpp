@@ -138,7 +138,9 @@ protected:
         for (auto* log : {&backend.ServerLogWritten, &backend.ServerLogErrorWritten, &backend.ServerLogWarningWritten})
             log->Add([this](const std::string& line) {
                 told.push_back(line);
-                isOnItsWay = line.find("Sending request headers") != line.npos;
+                if (line.find("Sending request headers") != line.npos) isOnItsWay = true;
+                if (line.find("Received response headers") != line.npos || line.find("Aborted request") != line.npos)
+                    isOnItsWay = false;
             });
         return backend;
     }
