@@ -46,6 +46,18 @@ protected:
             Wait(2);
         }
     };
+    // 100 metres driven on one phone, and known to the other. How many gems the player then has.
+    int BeginOnBoth() {
+        std::filesystem::remove_all(folder);
+        int gems;
+        {
+            Run a(*this, "a");
+            a.Play(100);
+            gems = a.Gems();
+        }
+        { Run b(*this, "b"); }
+        return gems;
+    }
 };
 
 TEST_F(TwoPhones, ProgressFollowsThePlayerWithoutAQuestion) {
@@ -155,14 +167,7 @@ TEST_F(TwoPhones, WhatIsWonWhileNewsWaitForAMenuIsNotGivenUpWithoutAQuestion) {
 
 TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
     for (const bool takesCloud : {true, false}) {
-        std::filesystem::remove_all(folder);
-        int gems;
-        {
-            Run a(*this, "a");
-            a.Play(100);
-            gems = a.Gems();
-        }
-        { Run b(*this, "b"); }
+        const int gems = BeginOnBoth();
         {
             Run a(*this, "a");
             a.Buy("gems.pocket");
@@ -189,14 +194,7 @@ TEST_F(TwoPhones, WhatWasPaidForWithRealMoneySurvivesEitherChoice) {
 
 TEST_F(TwoPhones, WhatBothHaveBoughtWithoutTheCloudIsThereOnceOnBoth) {
     for (const auto& [pack, size] : {std::pair("gems.bag", 7000), std::pair("gems.pocket", 2000)}) {
-        std::filesystem::remove_all(folder);
-        int gems;
-        {
-            Run a(*this, "a");
-            a.Play(100);
-            gems = a.Gems();
-        }
-        { Run b(*this, "b"); }
+        const int gems = BeginOnBoth();
         for (const auto& [name, product] : {std::pair("a", pack), std::pair("b", "gems.pocket")}) {
             Run run(*this, name);
             run.SignOut();
