@@ -193,8 +193,8 @@ void PhoneSupport::ShowSection(const std::string& section) {
 
 void PhoneSupport::Search(const std::string& text) {
     if (Trim(text).empty()) return ShowSection(m_help.sections.front());
-    std::vector<const Article*> found = FindArticles(text);
-    List(Language::Get(found.empty() ? "SUPPORT_NOTHING_FOUND" : "SUPPORT_SEARCH"), std::move(found));
+    const std::vector<const Article*> found = FindArticles(text);
+    List(Language::Get(found.empty() ? "SUPPORT_NOTHING_FOUND" : "SUPPORT_SEARCH"), found);
 }
 
 void PhoneSupport::List(const std::string& title, std::vector<const Article*> articles) {

@@ -255,6 +255,7 @@ TEST_F(Inbox, TheDeskFindsArticlesAndAnswersWhatIsWritten) {
     player.Find("search").Find<UIInputField>()->SetText("no SOUND");
     player.Wait(0.1);
     EXPECT_THAT(player.Texts(), Contains("I hear nothing"));
+    EXPECT_THAT(player.Texts(), Not(Contains(HasSubstr("Nothing found"))));
     player.Press("PhoneSupport/sheet/list/topics");
     EXPECT_THAT(player.TextOf("articleText"), HasSubstr("muted"));
     Look("SupportArticle");
