@@ -236,6 +236,7 @@ void ExhaustFlameController::OnWake() {
     m_exhaustBurstEffect = particlesOf(Place(m_exhaustBurst, k_burstPosition));
     m_exhaustBurstEffectBoost = particlesOf(Place(m_exhaustBurst + "Boost", k_burstPosition));
     if (m_randomiseFrequency) m_frequency += TheRandom().Float(-0.1f, 0.1f);
+    Switch(false);  // a preview may be drawn before the first frame
 }
 
 void ExhaustFlameController::OnLateFrame() {
