@@ -308,6 +308,7 @@ private:
     bool m_bonusEnabled = true, m_multitouchGasAndBrake = true, m_predictedToChurn = false;
     float m_upgradeCostMultipler = 0;
     int m_termsOfServiceVersion = 1;
+    bool m_acceptedBeforeRemoteValues = false;  // in this run: the latest terms, whatever their number
     bool m_abnormalEndDetectionSetup = false;
     DateTime m_latestServerDateTime, m_lastTimeServerTriedSync;
     double m_serverDateTimeReceived = -1;  // real seconds since the start; -1: never

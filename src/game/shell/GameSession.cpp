@@ -185,9 +185,11 @@ void Game::ShowUpgradeRequiredPopup() { LoginManager::AskForUpgrade(); }
 // --- Terms and consent
 
 void Game::UpdateTermsOfServiceVersion(int remoteTOSVersion) {
+    const bool isAccepted = std::exchange(m_acceptedBeforeRemoteValues, false);
     if (remoteTOSVersion <= m_termsOfServiceVersion) return;
     m_termsOfServiceVersion = remoteTOSVersion;
     VorlaPlayerPrefs::SetInt(k_termsVersion, remoteTOSVersion);
+    if (isAccepted) VorlaPlayerPrefs::SetInt(k_termsAccepted, remoteTOSVersion);
 }
 
 // The remote values of this run may still be on their way, but those of an earlier one have told.
@@ -209,6 +211,7 @@ void Game::AcceptTermsOfService(bool termsOfServiceURLClicked, bool privacyPolic
     AnalyticsCollector::Get()->AcceptTermsOfService(version, termsOfServiceURLClicked, privacyPolicyURLClicked, false,
                                                     termsOfServiceText);
     VorlaPlayerPrefs::SetInt(k_termsAccepted, version);
+    m_acceptedBeforeRemoteValues = !VorlaAnalytics::HasReceivedABTestData();
 }
 
 void Game::RequestAdTracking() {

@@ -95,6 +95,18 @@ TEST_F(Boot, FirstStartEndsInARace) {
     EXPECT_TRUE(run.Wait(1, [&] { return !run.world.Find<UISplashScreen>(); })) << "it fades away";
 }
 
+TEST_F(Boot, TermsThatWereAcceptedBeforeTheirNumberCameAreNotAskedForAgain) {
+    phone.Write("phone/outcomes.json", R"({"RemoteValues.Fetch": "silent"})");
+    GameRun run;
+    ASSERT_TRUE(run.Start());
+    Game& game = *Game::Get();
+    game.AcceptTermsOfService(false, false, "");
+    game.UpdateTermsOfServiceVersion(5);
+    EXPECT_FALSE(game.ShouldShowTermsOfServicePopup());
+    game.UpdateTermsOfServiceVersion(6);
+    EXPECT_TRUE(game.ShouldShowTermsOfServicePopup());
+}
+
 TEST_F(Boot, WhoseFilesCantBeReachedPlaysAndIsTold) {
     const std::string folder = TheHost().dataFolder;
     std::filesystem::remove_all(folder);
