@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "engine/ui/UIImage.h"
+#include "engine/ui/UILayout.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/progression/highway/HighwayEventCode.h"
@@ -21,6 +22,7 @@
 #include "platform/consent/ConsentManager.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "platform/support/VorlaSupport.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/dialogs/UINotEnoughPopup.h"
@@ -133,8 +135,16 @@ void UIHighwayContinuePopup::RefreshContent(const Value& payload) {
     const Player* player = Game::Player();
     const bool isFree = player && !player->HasProfileFlag(Player::ProfileFlags::ClaimedFreeH2WRetry);
     if (isFree) Events().RouteEvent(VorlaUIEventCode::OpenOverlay, ValueList{OverlayNames::FTUE_HTW_Bomb, Value()});
-    if (Game::HighwayManager()) m_retryAmount->SetText(std::to_string(Run().nextRetryCost));
+    if (Game::HighwayManager()) ShowPrice(Run().nextRetryCost);
     VorlaScreenBase::RefreshContent(payload);
+}
+
+// "Try again", a gem, "120"; or "Free retry".
+void UIHighwayContinuePopup::ShowPrice(int gems) {
+    m_retryAmount->SetText(std::to_string(gems));
+    m_retryText->SetLocalisationKey(gems > 0 ? LocalisationKeys::BUTTON_RETRY : LocalisationKeys::FREE_RETRY);
+    SetShown(m_retryAmount, gems > 0);
+    SetShown(m_retryAmount->GetObject().FindInParents<UIKey>()->m_icon, gems > 0);
 }
 
 void UIHighwayContinuePopup::OnWillTransitionIn() {

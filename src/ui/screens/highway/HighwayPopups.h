@@ -75,9 +75,12 @@ public:
     void CheckForLose();
     void Lose();
 
-    Ref<VorlaText> m_retryAmount;
-    FIELDS_AFTER(VorlaScreenBase, m_retryAmount)
+    Ref<VorlaText> m_retryAmount, m_retryText;
+    FIELDS_AFTER(VorlaScreenBase, m_retryAmount, m_retryText)
     METHODS(Pay, CheckForLose)
+
+private:
+    void ShowPrice(int gems);
 };
 
 struct UIHighwayRewardsPopupData : VorlaPopupData {
