@@ -154,6 +154,7 @@ TEST(Garage, PaintIsTriedOnBoughtAndWorn) {
     garage.player.Press("confirmButton");
     garage.player.Wait(0.5);
     EXPECT_EQ(micro.EquippedPaintJobID(), "Tiger");
+    EXPECT_FALSE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost")) << "what is worn is no news";
     EXPECT_EQ(Game::Currency()->GetBalance(Currency::k_workshop), 4);
     EXPECT_EQ(Game::CustomisationManager()->GetMultiplierTotal(micro, true), 2);
     EXPECT_EQ(garage.errors, std::vector<std::string>());
@@ -170,6 +171,7 @@ TEST(Garage, AChosenLookStays) {
         EXPECT_TRUE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost")) << "it is new";
         garage.player.Press("PaintJobsTigerBtn2");
         garage.player.Wait(0.5);
+        EXPECT_FALSE(garage.player.IsSeen("PaintJobsTigerBtn2/signPost"));
         if (isPutAway) {
             garage.world.Pause(true);
         } else {

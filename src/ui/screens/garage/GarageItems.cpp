@@ -94,8 +94,8 @@ void UICustomisationButton::OnToggled(bool isOn) {
         return VorlaLoggingController::LogError("Item not set on cosmetic button: " + GetObject().Name());
     }
     const CustomisationItem item = *m_item;
-    UpdateButton();
     if (auto* screen = GetObject().FindInParents<UIVehicleSelectScreen>()) screen->OnSelectedItem(item);
+    UpdateButton();
     // Rows come and go, so no group could hold all of them.
     if (auto* panel = GetObject().FindInParents<UICustomisationPanel>()) panel->ShowSelection();
 }
@@ -127,7 +127,10 @@ void UICustomisationPanel::OnEnable() {
 bool UICustomisationPanel::IsNew(const CustomisationItem& item) {
     const auto* garage = GetObject().FindInParents<UIVehicleSelectScreen>();
     if (!GetObject().IsActiveInHierarchy() || !garage || !garage->IsOpen()) return false;
-    if (!Game::CustomisationManager()->HasItemBeenHighlighted(item)) m_newItems.insert(item.m_itemGUID);
+    const CustomisationManager& looks = *Game::CustomisationManager();
+    if (!looks.HasItemBeenHighlighted(item)) m_newItems.insert(item.m_itemGUID);
+    const CustomisationItem* worn = looks.GetSelectedItem(item.m_category);
+    if (worn && worn->m_itemGUID == item.m_itemGUID) m_newItems.erase(item.m_itemGUID);
     return m_newItems.contains(item.m_itemGUID);
 }
 

@@ -60,7 +60,7 @@ public:
     void Reset();  // to its start, with what the truck has now
     void UpdateButtons();
     void ShowSelection();
-    bool IsNew(const CustomisationItem& item);  // as long as the garage stays open
+    bool IsNew(const CustomisationItem& item);  // until it is worn or the garage is left
 
     Ref<VorlaScrollRect> m_scrollRect;
     FIELDS_AFTER(ScreenTransitionListener, m_scrollRect)
