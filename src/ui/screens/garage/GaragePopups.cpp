@@ -23,6 +23,7 @@
 #include "platform/store/VorlaCurrency.h"
 #include "platform/support/VorlaSupport.h"
 #include "ui/framework/PopupData.h"
+#include "ui/framework/UIUtils.h"
 #include "ui/framework/VorlaScreenManager.h"
 #include "ui/screens/dialogs/UILoadingOverlay.h"
 #include "ui/screens/garage/Garage.h"
@@ -121,6 +122,7 @@ void UILevelUnlockPopup::RefreshContent(const Value& payload) {
     m_unlockedStage = stage;
     m_image->SetSprite(Sprite::Find(stage->LevelImageName()));
     for (const auto& number : {m_levelNum1, m_levelNum2}) number->SetText(std::to_string(stage->LevelIndex()));
+    m_levelNameText->SetText(stage->EnvironmentName());
 
     const bool isSpecial = stage->m_levelType != StageInfo::LevelType::Standard;
     m_levelTypeObject->SetActive(isSpecial);
@@ -137,6 +139,8 @@ void UILevelUnlockPopup::RefreshContent(const Value& payload) {
                        : environment.starts_with("Snow")   ? m_arcticLogo
                                                            : m_canyonLogo;
     for (const Ref<UIImage>& image : m_logos) image->SetSprite(logo);
+    SetShown(m_logoSubtitle, stage->IsNight() || stage->IsSunset());
+    m_logoSubtitle->SetSprite(Sprite::Find(stage->LevelIconName()));
 }
 
 void UILevelUnlockPopup::OnWillTransitionIn() {

@@ -43,15 +43,16 @@ public:
 
     Ref<Animator> m_panelAnim;
     Ref<UIImage> m_image;
-    Ref<VorlaText> m_levelNum1, m_levelNum2;
+    Ref<VorlaText> m_levelNum1, m_levelNum2, m_levelNameText;
     Ref<Object> m_levelTypeObject;
     Ref<VorlaText> m_levelTypeText;
     std::vector<Ref<UIImage>> m_logos;
+    Ref<UIImage> m_logoSubtitle;  // lies over the logo, which shows the country by day
     Ref<Object> m_nightLevelSubTitleObject, m_sunsetLevelSubTitleObject;
     std::shared_ptr<Sprite> m_arcticLogo, m_canyonLogo, m_tropicalLogo;
-    FIELDS_AFTER(VorlaScreenBase, m_panelAnim, m_image, m_levelNum1, m_levelNum2, m_levelTypeObject, m_levelTypeText,
-                 m_logos, m_nightLevelSubTitleObject, m_sunsetLevelSubTitleObject, m_arcticLogo, m_canyonLogo,
-                 m_tropicalLogo)
+    FIELDS_AFTER(VorlaScreenBase, m_panelAnim, m_image, m_levelNum1, m_levelNum2, m_levelNameText, m_levelTypeObject,
+                 m_levelTypeText, m_logos, m_logoSubtitle, m_nightLevelSubTitleObject, m_sunsetLevelSubTitleObject,
+                 m_arcticLogo, m_canyonLogo, m_tropicalLogo)
 
 private:
     Routine GoOn();

@@ -75,6 +75,8 @@ void UIResultsSP::ShowStage(const StageInfo& stage) {
     if (m_levelLogo && logo) m_levelLogo->SetSprite(logo);
     SetShown(m_logoSubtitle, stage.IsNight());
     SetShown(m_logoSubtitleSunset, stage.IsSunset());
+    for (const Ref<UIImage>& hour : {m_logoSubtitle, m_logoSubtitleSunset})
+        if (hour) hour->SetSprite(Sprite::Find(stage.LevelImageName()));
 }
 
 void UIResultsSP::ShowRun(const Level& level, const TruckController& truck) {
