@@ -102,6 +102,7 @@ void UIBundleItem::SetItem(const OfferBundle::BundleItem& item, RenderTarget tar
     EnableRawImage(item.m_type == Type::Vehicle);
     if (Object* multiplier = m_multiplier->GetObject().Parent()) multiplier->SetActive(false);
     SetShown(m_truckIcon, false);
+    SetShown(m_coins, false);
     SetShown(m_subtitle, item.m_type != Type::Vehicle);
     switch (item.m_type) {
         case Type::Vehicle: return ShowVehicle(item.m_name, target);
@@ -149,6 +150,7 @@ void UIBundleItem::ShowCurrency(const std::string& name, int quantity) {
     const Truck* truck = FindTruck(name.substr(0, name.size() - Currency::k_coins.size()));
     if (!truck) return;
     m_subtitle->SetText(truck->LocalisedName());
+    SetShown(m_coins, true);
     SetShown(m_truckIcon, true);
     m_truckIcon->SetSprite(truck->GetThumbnail(0));
     m_itemImage->SetSprite(truck->CurrencyIcon());

@@ -46,9 +46,11 @@ public:
     void EnableRawImage(bool isEnabled);
 
     Ref<VorlaText> m_title, m_subtitle, m_multiplier;
+    Ref<VorlaText> m_coins;  // the word behind their number: below stands whose they are
     Ref<UIImage> m_itemImage, m_truckIcon;
     Ref<UIRawImage> m_itemRawImage;  // turns a truck
-    FIELDS_AFTER(ScreenTransitionListener, m_title, m_subtitle, m_multiplier, m_itemImage, m_truckIcon, m_itemRawImage)
+    FIELDS_AFTER(ScreenTransitionListener, m_title, m_subtitle, m_multiplier, m_coins, m_itemImage, m_truckIcon,
+                 m_itemRawImage)
     MARKS({"m_itemRawImage", FieldMark::Optional})
 
 private:
