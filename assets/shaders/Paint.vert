@@ -1,5 +1,6 @@
 #include "SceneVertex"
 void main() {
     Stand(aPlace, aNormal);
-    vUv = aPlace.xy * 0.5;  // a paint job lies on the sides, 2 m wide
+    // A paint job, 2 m wide, lies on the near side and bends over the top, which starts 0.6 m in front of the middle.
+    vUv = vec2(aPlace.x, aPlace.y + aPlace.z + 0.6) * 0.5;
 }
