@@ -26,8 +26,9 @@ void main() {
 
     vec3 paint = vec3(0.84, 0.58, 0.05);                                                       // its edge
     paint = mix(paint, vec3(1.0, 0.82, 0.18), smoothstep(0.94, 0.94 - softX, rim));            // lemon
-    paint = mix(paint, _Color.rgb, smoothstep(0.7, 0.7 - softX, rim));
-    paint = mix(paint, vec3(1.0), smoothstep(softX, 0.0, Star(face / 0.56)));
+    float disc = smoothstep(0.7, 0.7 - softX, rim);
+    paint = mix(paint, _Color.rgb, disc);
+    paint = mix(paint, vec3(1.0), disc * smoothstep(softX, 0.0, Star(face / 0.56)));  // never beyond the disc
     paint = mix(paint, vec3(0.133, 0.192, 0.353), smoothstep(0.9 - soft, 0.9, whole));         // navy around it
     oColour = vec4(paint, smoothstep(1.0, 1.0 - soft, whole)) * vPaint;
 }

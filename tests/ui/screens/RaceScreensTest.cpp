@@ -628,6 +628,19 @@ TEST_F(RaceScreens, HammeringOnTheGasSkipsNoResults) {
     EXPECT_TRUE(IsOn(ScreenNames::ResultsSP2));
 }
 
+TEST_F(RaceScreens, ResultsCountTheCoinsOfTheTruckThatWasDriven) {
+    for (const char* truck : {"Monster", "Buggy"}) {
+        Game::Player()->LoadTruck(truck, false);
+        GoTo("Tropical01");
+        Drive(1);
+        Stage().SetNormalCurrencyCollected(5);
+        Finish();
+        const UIImage* coin = player.Find("ResultsSP2/coinsPanel/image").Find<UIImage>();
+        EXPECT_EQ(coin->SharedMaterial()->GetColour("_Color"), Game::Player()->LoadedTruck()->GetColour()) << truck;
+        ASSERT_TRUE(GoesOnToRace());
+    }
+}
+
 TEST_F(RaceScreens, ResultsTellWhatOpensTheNextStage) {
     DieBehindCheckpoint();
     player.Press("Respawn_Popup_C/frame/closeButton");

@@ -23,6 +23,7 @@ class UICoinAnimation : public UIComponent {
 public:
     FIELDS_AFTER(UIComponent)
     void OnEnable() override;
+    void OnCanvasChanged() override { OnEnable(); }  // a screen is kept while other trucks are driven
     void OnFrame() override;
 };
 
