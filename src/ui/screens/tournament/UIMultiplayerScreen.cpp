@@ -124,7 +124,7 @@ void UIMultiplayerScreen::ShowSeason() {
 }
 
 void UIMultiplayerScreen::ShowStage(const StageInfo& stage) {
-    m_stagePicture->SetSprite(Sprite::Find(stage.LevelIconName()));
+    m_stagePicture->SetSprite(Sprite::Find(stage.LevelImageName()));
     ShowBanner(stage);
     const auto& surfaces = EnumTypeOf(SurfaceTypeFlags::None).Members();  // the first is none
     for (size_t i = 0; i < m_surfaceIcons.size() && i + 1 < surfaces.size(); ++i) {
