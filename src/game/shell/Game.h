@@ -296,6 +296,7 @@ private:
     std::vector<Ref<ParticleAttractorTag>> m_particleAttractorTags;
     StageInfo* m_selectedStageInfo = nullptr;
     StageInfo* m_loadedStageInfo = nullptr;
+    StageInfo* m_stageBefore = nullptr;  // comes back when that one fails to load
     bool m_saveAsLastLoadedStage = true;
     std::string m_levelToLoad;
 

@@ -2,10 +2,12 @@
 // the new one's first task there is no level: Game::Level is none.
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventRouter.h"
+#include "game/multiplayer/MultiplayerManager.h"
 #include "game/progression/SetLibrary.h"
 #include "game/progression/StageInfo.h"
 #include "game/shell/Game.h"
@@ -68,7 +70,7 @@ DelayableScheduler::TaskQueue Game::CreateLoadStageTasks(StageInfo* stage, bool 
             "[Game/StageInfo] Error: StageInfo does not appear to be initialied!  Doublecheck SetLibrary");
         stage->Init(0);
     });
-    queue.AppendTask([this, stage] { m_loadedStageInfo = stage; });
+    queue.AppendTask([this, stage] { m_stageBefore = std::exchange(m_loadedStageInfo, stage); });
     queue.AppendTask([this] { return LoadEnvironmentAsync(); });
     queue.AppendTask([this, stage, saveAsLastLoadedStage] {
         m_levelToLoad = stage->m_levelName;
@@ -110,12 +112,23 @@ Routine Game::LoadLevelAsync() {
     m_level = Clone(*stage).Find<class Level>();
 }
 
-// Nothing is loaded now, so the next try must not take the stage for loaded.
+// The stage before comes back, for the main menu needs one behind it. Should that fail, too, nothing
+// is loaded, and the next try must not take any stage for loaded.
 void Game::OnStageFailed() {
-    m_loadedStageInfo = nullptr;
+    const StageInfo* failed = std::exchange(m_loadedStageInfo, nullptr);
+    StageInfo* before = std::exchange(m_stageBefore, nullptr);
     m_levelToLoad.clear();
-    ShowLoadingOverlay(false);
-    EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+    if (class MultiplayerManager* tournaments = MultiplayerManager()) {  // or it would be set up for one
+        tournaments->ClearMultiplayerInfo();
+        tournaments->SetLastPlayedSinglePlayerLevel(nullptr);
+    }
+    const auto goHome = [] {
+        Player()->ForgetChosenStage();
+        ShowLoadingOverlay(false);
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::GoToScreen, ScreenNames::MainScreen);
+    };
+    if (!before || before == failed) return goHome();
+    LoadStageThen(before, false, false, [goHome](bool) { goHome(); });
 }
 
 void Game::LoadIntroStage() {

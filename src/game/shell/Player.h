@@ -57,9 +57,7 @@ public:
     void SetSelectedStage(StageInfo* stage) { m_selectedStage = stage; }
     StageInfo* StageToLoad() const { return m_stageToLoad; }
     void SetStageToLoad(StageInfo* stage) { m_stageToLoad = stage; }
-    void ForgetChosenStage();  // whoever leaves the menus by "back" drives on where he stands
-    StageInfo* LastLoadedStage() const { return m_lastLoadedStage; }
-    void SetLastLoadedStage(StageInfo* stage) { m_lastLoadedStage = stage; }
+    void ForgetChosenStage();  // so the player drives on where he stands
     StageInfo* NextLevelInfo() const { return m_nextLevelInfo; }
     void SetNextLevelInfo(StageInfo* stage) { m_nextLevelInfo = stage; }
 
@@ -171,7 +169,6 @@ private:
     Ref<Truck> m_truck, m_selectedTruck, m_previewedTruck;
     StageInfo* m_selectedStage = nullptr;
     StageInfo* m_stageToLoad = nullptr;
-    StageInfo* m_lastLoadedStage = nullptr;
     StageInfo* m_nextLevelInfo = nullptr;
     Ref<class GiftManager> m_giftManager;
     Ref<class StuntTracker> m_stuntTracker;

@@ -361,9 +361,11 @@ TEST_F(Boot, StagesLoadOnDemand) {
     second->m_levelName = "NoSuchStage";
     run.heard.clear();
     game.LoadStage(second, true, true);
-    EXPECT_TRUE(run.Wait(5, [&] { return !run.heard.empty(); }));
+    EXPECT_TRUE(run.Wait(10, [&] { return !run.heard.empty(); }));
     EXPECT_THAT(run.heard, ElementsAre("GoToScreen MainScreen"));
-    EXPECT_FALSE(Game::Level());
+    ASSERT_TRUE(Game::Level());
+    EXPECT_EQ(Game::Level()->StageInfo()->m_name, "Canyon08") << "the stage before";
+    EXPECT_EQ(Game::Player()->SelectedStage(), Game::Level()->StageInfo());
     ASSERT_TRUE(load(first)) << "and the game goes on";
     EXPECT_EQ(Game::Level()->StageInfo(), first);
 }

@@ -389,23 +389,36 @@ TEST_F(MenuScreens, AStageIsBoughtOnceAndForItsPrice) {
     std::erase_if(errors, [](const std::string& error) { return error.find("spendofflinecurrency") != error.npos; });
 }
 
-TEST_F(MenuScreens, AStageThatFailsToLoadLeavesNoPedalsAndAnotherCanBeDriven) {
+TEST_F(MenuScreens, AfterAStageThatFailsToLoadThePlayerDrivesOn) {
     GoHome();
+    StageInfo* before = Stage().StageInfo();
     StageInfo& broken = *Game::SetLibrary()->Stages()[1];
-    broken.m_levelName = "Nowhere";
+    const std::string sound = std::exchange(broken.m_levelName, "Nowhere");
+    broken.SetIsUnlocked(true);
+    Game::Player()->SetStageToLoad(&broken);
+    GoToScreen(ScreenNames::VehicleSelect);
+    const auto race = [&] {
+        player.Press("VehicleSelect/go/raceButton");
+        player.Wait(0.5);
+        return Waits(10, [&] { return IsOn(ScreenNames::MainScreen) && player.IsSeen("gasPedalButton"); });
+    };
+    ASSERT_TRUE(race());
+    EXPECT_EQ(Stage().StageInfo(), before);
+
+    // Not even that one can be loaded: the menu is empty until another try.
+    const std::string soundBefore = std::exchange(before->m_levelName, "Nowhere");
     GoToScreen(ScreenNames::LevelSelect);
     Game::Get()->LoadStage(&broken, false, true);
     ASSERT_TRUE(Waits(3, [] { return !Game::Level(); }));
     player.Wait(3);
-    errors.clear();  // which tell of it
     EXPECT_TRUE(IsOn(ScreenNames::MainScreen));
     EXPECT_FALSE(player.IsSeen("gasPedalButton"));
-
-    GoToScreen(ScreenNames::LevelSelect);
-    player.Press("LevelButton0");
-    player.Wait(0.5);
-    player.Press("LevelSelect/go/continueButton");
-    EXPECT_TRUE(Waits(5, [&] { return player.IsSeen("gasPedalButton"); }));
+    errors.clear();  // which tell of it
+    broken.m_levelName = sound;
+    before->m_levelName = soundBefore;
+    GoToScreen(ScreenNames::VehicleSelect);
+    ASSERT_TRUE(race());
+    EXPECT_EQ(Stage().StageInfo(), before);
 }
 
 // Else the results would show the ranks of the stage that was only looked at.

@@ -379,19 +379,18 @@ void UIVehicleSelectScreen::StartRace() {
     Player& player = *Game::Player();
     Truck* truck = Selected();
     if (truck && truck->IsUnlocked()) player.LoadTruck(truck->Name(), true);
-    StageInfo* stage = player.StageToLoad();
-    const bool isNewStage = stage && stage != player.LastLoadedStage();
-    if (isNewStage) {
-        player.SetSelectedStage(stage);
-        LoadStageThen(stage, true, false, [this](bool) { OnLevelLoaded(); });
-    }
     player.SetLastPreviewedTruck(truck);
-    if (!isNewStage) OnLevelLoaded();
+    StageInfo* stage = player.StageToLoad();
+    if (!stage && !Game::Level()) stage = Game::LastLoadedStage();  // the last try to load one has failed
+    if (stage)
+        LoadStageThen(stage, true, false, [this](bool) { OnLevelLoaded(); });
+    else
+        OnLevelLoaded();
     Plinth()->Hide();
 }
 
 void UIVehicleSelectScreen::OnLevelLoaded() {
-    Game::Player()->SetLastLoadedStage(Game::Player()->SelectedStage());
+    Game::Player()->ForgetChosenStage();
     if (!Player::IsOnboardingCompleteExceptReminder()) return GoToScreen(ScreenNames::RaceScreen, nullptr);
     UIMainMenuData data;
     data.m_isStartLine = true;

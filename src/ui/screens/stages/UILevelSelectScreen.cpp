@@ -67,7 +67,6 @@ void UILevelSelectScreen::RefreshContent(const Value& payload) {
         player->SetSelectedStage(stage ? stage : Game::LastLoadedStage());
         player->SetStageToLoad(nullptr);
         OpenEarnedStage();
-        player->SetLastLoadedStage(LoadedStage());
 
         m_scrollRect->SetItemCount(static_cast<int>(AvailableStages().size()));
         m_levelIndex = PlaceOf(player->SelectedStage());
@@ -255,7 +254,6 @@ void UILevelSelectScreen::OnContinueButton() {
     if (!stage->IsUnlocked()) return TryUnlockSelectedStage();
     if (stage == LoadedStage()) return Leave(true);
     LoadStageThen(stage, true, false, [this](bool) {
-        Game::Player()->SetLastLoadedStage(SelectedStage());
         VorlaScreenManager::RefreshTopBar();
         Leave(true);
     });

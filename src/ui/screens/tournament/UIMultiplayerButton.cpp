@@ -27,7 +27,7 @@ void Say(LocalisationKeys title, LocalisationKeys body, std::function<void()> co
 void UIMultiplayerButton::OnWillTransitionIn() {
     ScreenTransitionListener::OnWillTransitionIn();
     const bool areOpen = Tournaments() && Tournaments()->IsEnabled();
-    if (areOpen) Tournaments()->ClearMultiplayerInfo();  // a stage that can't be loaded leads here, too
+    if (areOpen) Tournaments()->ClearMultiplayerInfo();  // whatever led here
     m_key->SetActive(areOpen);
     SetEnabled(areOpen);  // its frames ask for news
     m_subscriptions.clear();
