@@ -163,6 +163,7 @@ private:
     ValueMap SeasonArguments() const;
     ValueMap RaceArguments() const;
     Routine TellKeptRaceAndSync(ValueMap& response);
+    Routine TellRace(ValueMap race, ValueMap& response);
     SaveData* Saved() const;
     static void GoToHub();
 

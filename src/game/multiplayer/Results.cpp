@@ -113,6 +113,13 @@ Routine MultiplayerManager::TellKeptRaceAndSync(ValueMap& response) {
     co_await m_MPNetworkInterface->sync(response);
 }
 
+Routine MultiplayerManager::TellRace(ValueMap race, ValueMap& response) {
+    constexpr int k_isUnknown = 409, k_isOver = 410;  // which no other try will change
+    co_await m_MPNetworkInterface->endRace(std::move(race), response);
+    const int32_t error = Value(response)["errorCode"].AsInt();
+    if (error == k_isUnknown || error == k_isOver) VorlaPlayerPrefs::DeleteKey(k_keptRaceKey);
+}
+
 void MultiplayerManager::PostResultToServer(Done onComplete) {
     const Level* level = Game::Level();
     const Truck* truck = Level::PlayerTruck();
@@ -122,7 +129,7 @@ void MultiplayerManager::PostResultToServer(Done onComplete) {
         recorder->SetRaceDistance(static_cast<int>(truck->CourseDistance()));
     }
     ShowLoadingOverlay(true);
-    Ask([this, race = RaceArguments()](ValueMap& response) { return m_MPNetworkInterface->endRace(race, response); },
+    Ask([this, race = RaceArguments()](ValueMap& response) { return TellRace(race, response); },
         [this](const ResponseHelper& answer) {
             const ResponseHelper race(answer.GetDictionary("raceResult"));
             RaceResult result;
