@@ -64,7 +64,10 @@ void UIMultiplayerTournamentEndPopup::OnDataReceived(Data& data) {
         if (amount > 0) AddReward(amount, Currency::GetCurrencyIcon(currency));
     }
     for (size_t i = 0; i < m_rewards.size(); ++i) m_rewards[i]->SetActive(i < m_numRewards);
-    m_noRewardsText->GetObject().SetActive(m_numRewards == 0);
+    const bool hasRewards = m_numRewards > 0;
+    m_noRewardsText->GetObject().SetActive(!hasRewards);
+    m_confirmText->SetLocalisationKey(hasRewards ? LocalisationKeys::PVP_BUTTON_CLAIM
+                                                 : LocalisationKeys::BUTTON_CONTINUE);
     ShowLeague(reward);
 }
 

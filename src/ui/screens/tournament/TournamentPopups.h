@@ -48,12 +48,12 @@ public:
     void Confirm(Object* source) override;
     void OnBackButton() override;
 
-    Ref<VorlaText> m_placeText, m_noRewardsText, m_leagueText;
+    Ref<VorlaText> m_placeText, m_noRewardsText, m_leagueText, m_confirmText;
     Ref<UIImage> m_medalImage, m_leagueImage;
     Ref<Object> m_comfort;               // in the medal's place, when there is none
     std::vector<Ref<Object>> m_rewards;  // slots, each with an image and a text
-    FIELDS_AFTER(VorlaPopupBase, m_placeText, m_noRewardsText, m_leagueText, m_medalImage, m_leagueImage, m_comfort,
-                 m_rewards)
+    FIELDS_AFTER(VorlaPopupBase, m_placeText, m_noRewardsText, m_leagueText, m_confirmText, m_medalImage, m_leagueImage,
+                 m_comfort, m_rewards)
 
 private:
     void AddReward(int amount, const std::shared_ptr<Sprite>& picture);
