@@ -289,10 +289,9 @@ ValueMap TournamentService::Status() {
     return status;
 }
 
+// Any other prize has been given already: claimed before, or left until the next season ended.
 ValueMap TournamentService::ClaimReward(const Value& asked) {
-    if (!m_state.hasPrize || asked["claimId"].AsText() != m_state.prize.m_claimId.ToString())
-        throw Refusal(404, "there is no such prize");
-    Give(m_state.prize);
+    if (m_state.hasPrize && asked["claimId"].AsText() == m_state.prize.m_claimId.ToString()) Give(m_state.prize);
     return {};
 }
 
