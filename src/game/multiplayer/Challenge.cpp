@@ -86,6 +86,8 @@ void MultiplayerManager::AskForOpponent() {
             Take([&](TournamentRecord& next) { next.ParseOpponent(opponent, m_stageId); });
         },
         [this](bool success) {
+            if (!IsInMultiplayer()) return;  // the season has ended meanwhile, and he has left
+            ShowLoadingOverlay(false);
             if (!success && !LeaveIfEnded()) SayProblem(LocalisationKeys::FAIL_TO_REFRESH_OPPONENT);
             OnRefreshOpponentComplete(success);
         });
@@ -215,6 +217,7 @@ void MultiplayerManager::ClearMultiplayerInfo() {
 }
 
 void MultiplayerManager::ReturnToMainScreen(bool clearStatus) {
+    ClearMultiplayerInfo();  // first, or the stage would be set up for a tournament again
     Game::ReplayManager()->ClearChallengeReplays(m_stageId, false);
     if (clearStatus) ClearStatus();
     StageInfo* last = m_lastPlayedSinglePlayerLevel.Get();
@@ -224,7 +227,6 @@ void MultiplayerManager::ReturnToMainScreen(bool clearStatus) {
 
 void MultiplayerManager::LeaveMode(bool isNewStage) {
     ShowLoadingOverlay(false);
-    ClearMultiplayerInfo();  // first, or the stage would be set up for a tournament again
     if (Level* level = Game::Level()) {
         Game::Player()->SetSelectedStage(level->StageInfo());
         if (!isNewStage) level->Reset(false);

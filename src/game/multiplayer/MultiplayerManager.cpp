@@ -122,6 +122,9 @@ bool MultiplayerManager::HasTournamentEnded() const {
 bool MultiplayerManager::CheckTournamentHasEnded(const Action& onEnded) const {
     if (!HasTournamentEnded()) return false;
     ShowLoadingOverlay(false);  // it would cover the popup
+    for (const PopupNames step :
+         {PopupNames::Popup_NoNetwork, PopupNames::NotEnoughPopup, PopupNames::PopupFreeStamina})
+        EventRouter::Global().RouteEvent(VorlaUIEventCode::ClosePopup, step);  // there is nothing to go on with
     ShowMessage({LocalisationKeys::PVP_POPUP_TOURNAMENT_ENDED_TITLE, LocalisationKeys::PVP_POPUP_TOURNAMENT_ENDED_BODY,
                  onEnded, onEnded});
     return true;

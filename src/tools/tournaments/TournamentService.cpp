@@ -87,7 +87,7 @@ void TournamentService::Begin() {
 
     On("api/tournament/tournamentStatus", [this](const Value&) { return Status(); });
     On("api/tournament/sync", [this](const Value&) { return Sync(); });
-    On("api/game/tournament/refreshopponent", [this](const Value&) { return RefreshOpponent(); });
+    On("api/game/tournament/refreshopponent", [this](const Value& asked) { return RefreshOpponent(asked); });
     On("api/game/tournament/startrace", [this](const Value& asked) { return StartRace(asked); });
     On("api/game/tournament/endRace", [this](const Value& asked) { return EndRace(asked); });
     On("api/game/tournament/claimReward", [this](const Value& asked) { return ClaimReward(asked); });
@@ -297,6 +297,12 @@ ValueMap TournamentService::ClaimReward(const Value& asked) {
 
 // --- Challenges
 
+// Nobody pays for what a season that has ended can't give him any more.
+void TournamentService::RefuseIfOver(const Value& asked) const {
+    if (UtcNow() >= m_state.seasonEnd || asked["seasonId"].AsText() != m_state.seasonId.ToString())
+        throw Refusal(410, "the season is over");
+}
+
 const StageInfo& TournamentService::Stage(int ahead) const {
     std::vector<const StageInfo*> open;
     for (const StageInfo* stage : Game::SetLibrary()->AvailableStages()) {
@@ -398,7 +404,8 @@ TournamentService::Response TournamentService::Ghost(const std::string& path) co
     return run.empty() ? Response{404} : Response{200, run, "application/octet-stream"};
 }
 
-ValueMap TournamentService::RefreshOpponent() {
+ValueMap TournamentService::RefreshOpponent(const Value& asked) {
+    RefuseIfOver(asked);
     Charge(Currency::k_premium, m_settings.opponentCost, Currency::PurchaseType::PVPOpponent, "PVPOpponent");
     ++m_state.rival;
     return {{"opponent", Opponent()}};
@@ -416,7 +423,7 @@ void TournamentService::WithdrawRace() {
 
 ValueMap TournamentService::StartRace(const Value& asked) {
     using RetryType = MultiplayerManager::RetryType;
-    if (UtcNow() >= m_state.seasonEnd) throw Refusal(410, "the season is over");
+    RefuseIfOver(asked);
     const auto type = asked["retryType"].AsEnum(RetryType::FirstAttempt);
     const std::string name = asked["vehicleName"].AsText();
     const int32_t prestige = asked["prestigeLevel"].AsInt();
@@ -479,6 +486,7 @@ ValueMap TournamentService::EndRace(const Value& asked) {
 
 ValueMap TournamentService::RemoveCooldown(const Value& asked) {
     using Type = MultiplayerManager::RemoveCooldownType;
+    RefuseIfOver(asked);
     const std::string name = asked["vehicleName"].AsText();
     const int32_t prestige = asked["prestigeLevel"].AsInt();
     const auto type = asked["removeType"].AsEnum(Type::ClientOnly);

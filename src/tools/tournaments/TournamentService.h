@@ -68,7 +68,8 @@ private:
     ValueMap Status();
     ValueMap Sync();
     ValueMap Opponent() const;
-    ValueMap RefreshOpponent();
+    void RefuseIfOver(const Value& asked) const;
+    ValueMap RefreshOpponent(const Value& asked);
     ValueMap StartRace(const Value& asked);
     ValueMap EndRace(const Value& asked);
     ValueMap ClaimReward(const Value& asked);

@@ -1,6 +1,6 @@
 // A season as a player lives it, through the game's own screens, with the service
 // at the other end of real HTTP.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <chrono>
 #include <cmath>
@@ -24,6 +24,12 @@
 #include "tools/tournaments/TournamentService.h"
 #include "ui/framework/GestureController.h"
 #include "ui/framework/VorlaScreenManager.h"
+
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -310,6 +316,83 @@ TEST_F(PlayedSeason, EachPopupLeadsOnWithoutAConnectionToo) {
     Press(ScreenNames::MainScreen, "key");
     ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+}
+
+// Whatever was open when it ended closes with it, and nobody pays for what it can't give any more.
+TEST_F(PlayedSeason, EndsBeneathAnyPopup) {
+    Phone& services = world.Service<Phone>();
+    const auto leave = [&] {
+        ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+        ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::MainScreen); }));
+        Pass(1);
+        EXPECT_FALSE(Game::ScreenManager()->IsAnyPopupOpen());
+    };
+    const auto end = [&] {
+        services.SetNext("Tournament.SeasonEnds", "succeed");
+        Pass(1);
+    };
+    const auto claim = [&] {
+        Skip(15);
+        Press(ScreenNames::MainScreen, "key");
+        ASSERT_TRUE(Waits(20, [&] { return IsOpen(PopupNames::Popup_TournamentEnd); }));
+        Pass(1);
+    };
+    GoToHub();
+    ASSERT_TRUE(Waits(10, [&] { return IsOpen(PopupNames::PopupFreeStamina); }));
+    end();
+    leave();
+
+    claim();
+    EXPECT_THAT(player.Texts(), AllOf(Contains("Continue"), Not(Contains("Claim")))) << "he hasn't won anything";
+    ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    services.SetNext("Network.Connect", "fail");
+    Pass(1);
+    Press(ScreenNames::Pvp, "refreshOpponentButton");
+    ASSERT_TRUE(Waits(10, [&] { return IsOpen(PopupNames::Popup_NoNetwork); }));
+    Skip(21 * 60);
+    leave();
+    services.SetNext("Network.Connect", "succeed");
+    Pass(1);
+
+    claim();
+    ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    StartRace();
+    Win();
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    Press(ScreenNames::Pvp, "raceButton");
+    Press(ScreenNames::VehicleSelect, "premiumCostText");
+    ASSERT_TRUE(Waits(10, [&] { return IsOpen(PopupNames::ConfirmPopup); }));
+    const int gems = Balance(Currency::k_premium);
+    end();
+    Press(PopupNames::ConfirmPopup, "confirmButton");  // to pay for a truck that rests no longer
+    Pass(1);
+    leave();
+    EXPECT_EQ(Balance(Currency::k_premium), gems);
+
+    // The next one ends while he looks at his prize, which he gets all the same, and once.
+    claim();
+    EXPECT_THAT(player.Texts(), Contains("Claim"));
+    Skip(21 * 60);
+    player.Press(Find(PopupNames::Popup_TournamentEnd, "confirmButton"));
+    EXPECT_TRUE(Waits(10, [&] { return !IsOpen(PopupNames::Popup_TournamentEnd); }));
+    EXPECT_EQ(Balance(Currency::k_premium), gems + 500);
+}
+
+TEST_F(PlayedSeason, IsToldOnceOfARaceThatComesTooLate) {
+    GoToHub();
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    StartRace();
+    Crash();
+    Skip(21 * 60);
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_THAT(errors, ElementsAre(HasSubstr("Error ending race on server 409")));
 }
 
 // Whatever the service does, the player can try again or leave.

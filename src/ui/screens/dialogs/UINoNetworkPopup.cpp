@@ -35,7 +35,10 @@ void UINoNetworkPopup::OnWillTransitionIn() {
     m_spinner->SetActive(false);
 }
 
-void UINoNetworkPopup::OnWillTransitionOut() { ClearEventSubscriptions(); }
+void UINoNetworkPopup::OnWillTransitionOut() {
+    StopAllRoutines();
+    ClearEventSubscriptions();
+}
 
 void UINoNetworkPopup::Retry() {
     if (VorlaCore::IsInternetAvailable() && VorlaBackend::IsConnected()) return ConnectionSuccess();
@@ -61,7 +64,6 @@ void UINoNetworkPopup::EnableButtons(bool areEnabled) {
 
 void UINoNetworkPopup::ConnectionSuccess() {
     UILoadingOverlay::Hide();
-    StopAllRoutines();
     const auto data = m_data;
     Close();
     if (data && data->ConfirmAction) data->ConfirmAction();

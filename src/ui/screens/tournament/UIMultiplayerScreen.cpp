@@ -227,6 +227,7 @@ void UIMultiplayerScreen::OnShowHelp() {
 
 void UIMultiplayerScreen::OnClaimFreeStamina() {
     OpenTournaments()->ClaimFreeStamina([this](bool success) {
+        if (!OpenTournaments()->IsInMultiplayer()) return;  // the season has ended meanwhile, and he has left
         UILoadingOverlay::Hide();
         if (success) return;
         UIConfirmPopupData data(
@@ -241,7 +242,6 @@ void UIMultiplayerScreen::OnRefreshOpponent() {
     if (!OpenTournaments() || HasEnded()) return;
     StopWaitingForOpponent();
     m_onRefreshed = OpenTournaments()->OnRefreshOpponentComplete.Add(this, [this](bool success) {
-        UILoadingOverlay::Hide();
         StopWaitingForOpponent();
         if (success) ShowOpponent();
     });
