@@ -8,7 +8,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <mutex>
 #include <string_view>
+#include <unordered_map>
 
 namespace {
 
@@ -27,7 +29,7 @@ std::string ShortName(std::string name) {
     return name;
 }
 
-std::string NameOf(void* address) {
+std::string FindName(void* address) {
     Dl_info info{};
     if (dladdr(address, &info) && info.dli_sname) {
         int status = 0;
@@ -41,6 +43,16 @@ std::string NameOf(void* address) {
     char text[32];
     std::snprintf(text, sizeof(text), "+0x%zx", static_cast<size_t>(place));
     return std::string(file.substr(file.rfind('/') + 1)) + text;
+}
+
+// The same places fail again and again, and each search goes through all names of the program.
+std::string NameOf(void* address) {
+    static std::mutex mutex;
+    static std::unordered_map<void*, std::string> known;
+    const std::lock_guard lock(mutex);
+    std::string& name = known[address];
+    if (name.empty()) name = FindName(address);
+    return name;
 }
 
 }  // namespace
