@@ -26,6 +26,7 @@ protected:
     }
 
     BlurTest() {
+        Gfx::SetQualityLevel(2);
         Object& eye = Object::Create("Eye");
         eye.SetTag("MainCamera");
         m_camera = &eye.Add<Camera>([](Camera& camera) { camera.m_fieldOfView = 40; });
@@ -34,7 +35,7 @@ protected:
             blur.m_bokehMaterial = std::make_shared<Material>("Bokeh");
         });
     }
-    ~BlurTest() override { Gfx::SetQualityLevel(2); }
+    ~BlurTest() override { Gfx::SetQualityLevel(m_usualQuality); }
 
     static void MakeWall(const char* layer, float x, float width) {
         Object& wall = Put("Wall", {x, 0, 100});
@@ -74,6 +75,7 @@ protected:
         return made;
     }
 
+    const int m_usualQuality = Gfx::QualityLevel();
     World m_world;
     Ref<Camera> m_camera;
     Ref<BlurVorla> m_blur;
