@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -94,6 +95,7 @@ void KillDuring(int microseconds, const F& round) {
     FinishWriting();  // the new process has none of this one's threads
     const pid_t child = fork();
     if (child == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a test that is stopped leaves nobody behind
         round();
         FinishWriting();
         if (write(done[1], "!", 1) != 1) _exit(1);

@@ -292,12 +292,14 @@ struct Shown {
     double seconds = 0;  // that the last whole session took
 };
 
-TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
-    constexpr int k_kills = 200;
+struct KilledTwoPhones : TwoPhones, testing::WithParamInterface<int> {};
+
+TEST_P(KilledTwoPhones, LoseNothingThatWasShownAsSaved) {
+    constexpr int k_kills = 50;
     auto* shown =
         static_cast<Shown*>(mmap(nullptr, sizeof(Shown), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     *shown = {};
-    for (int i = 0; i < k_kills; ++i) {
+    for (int i = GetParam() * k_kills; i < (GetParam() + 1) * k_kills; ++i) {
         const int which = i / 3 % 2;
         TheHost().dataFolder = folder + (which ? "/b" : "/a");
         TheHost().phoneFolder = TheHost().dataFolder + "/phone";
@@ -346,6 +348,7 @@ TEST_F(TwoPhones, KilledAtAnyMomentNeitherLosesWhatItHadShownAsSaved) {
     std::printf("%d sessions, %d questions\n", shown->sessions, shown->questions);
     munmap(shown, sizeof(Shown));
 }
+INSTANTIATE_TEST_SUITE_P(AtAnyMoment, KilledTwoPhones, testing::Range(0, 4));  // side by side
 
 // What another phone has left there, in words that this game may not understand.
 TEST_F(TwoPhones, ACloudThatCantBeReadCostsNothing) {
