@@ -160,11 +160,11 @@ TEST_F(Sample, TextsAreReadAndPicturesDrawn) {
     EXPECT_EQ(player.TextOf("coins"), "1,350");
     EXPECT_THAT(player.Texts(), Contains("Держись, Лимон!"));
     EXPECT_THAT(player.Texts(), Not(Contains("Are you sure?")));
-    player.Picture("sample");
+    player.PictureIn("sample", {1280, 720});
     player.Press("openButton");
     player.Wait(0.5);
     EXPECT_THAT(player.Texts(), Contains("Are you sure?"));
-    player.Picture("sample-popup");
+    player.PictureIn("sample-popup", {1280, 720});
 }
 
 TEST_F(Sample, DISABLED_InAWindow) {

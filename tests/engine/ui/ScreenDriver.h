@@ -24,7 +24,7 @@
 //   ScreenDriver player(world);
 //   player.Press("PausePopup/resumeButton");
 //   EXPECT_EQ(player.TextOf("coinText"), "1,350");
-//   player.Picture("pause");   // /tmp/pictures/pause-16x9.png, -20x9 and -4x3
+//   player.Picture("pause");   // with PICTURES=/tmp: /tmp/pause-16x9.png, -20x9 and -4x3
 class ScreenDriver {
 public:
     static constexpr double k_frame = 1.0 / 60;
@@ -131,15 +131,16 @@ public:
         return texts;
     }
 
-    // Draws the next frame in three shapes of screen. The first call opens an
-    // offscreen window. Written to $PICTURES, else to /tmp/pictures.
+    // For eyes: with PICTURES=folder it leaves the next frame there, in three shapes of screen.
     void Picture(const std::string& name) {
+        if (!std::getenv("PICTURES")) return;
         const Vec2 before = m_world.Service<UISystem>().ScreenSize();
         PictureIn(name + "-16x9", {1280, 720});
         PictureIn(name + "-20x9", {1600, 720});
         PictureIn(name + "-4x3", {1280, 960});
         m_world.Service<UISystem>().SetScreenSize(before);
     }
+    // Draws the next frame in any case, into $PICTURES or /tmp/pictures. The first call opens an offscreen window.
     void PictureIn(const std::string& name, Vec2 size) {
         Window::OpenOffscreen(static_cast<int>(size.x), static_cast<int>(size.y));
         m_world.Service<UISystem>().SetScreenSize(size);

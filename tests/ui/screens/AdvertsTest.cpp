@@ -223,7 +223,7 @@ TEST_F(Adverts, TheBannerBelongsToRacesOfThoseWhoNeverPaid) {
 TEST_F(AfterRace, ACrateIsOfferedAndPaysForAFilm) {
     OfferCrates();
     ASSERT_TRUE(IsOpen(PopupNames::TimedOfferPopup));
-    if (std::getenv("PICTURES")) player.Picture("crate");
+    player.Picture("crate");
     const std::string coins = Game::Player()->LoadedTruck()->CurrencyName();
     const int gemsBefore = Gems(), coinsBefore = Game::Currency()->GetBalance(coins);
     const int offered = std::stoi(player.TextOf("vehicleCurrencyText"));

@@ -291,7 +291,7 @@ TEST(Garage, ATruckIsWonRightAfterItsStage) {
     }
     ASSERT_TRUE(race.IsOpen(PopupNames::UnlockPopUp));
     race.player.Wait(1.5);
-    if (std::getenv("PICTURES")) race.player.Picture("truck-after-stage");
+    race.player.Picture("truck-after-stage");
     EXPECT_TRUE(buggy.IsUnlocked());
     race.player.Press("UnlockPopUp/frame/okButton");
     EXPECT_TRUE(race.Waits(2, [&] { return !race.IsOpen(PopupNames::UnlockPopUp); }));
@@ -336,7 +336,6 @@ TEST(Garage, APriceThatChangesFromAfarIsTheOneThatIsPaid) {
 TEST(Garage, ALaterReleaseCrownsATruckThatHasAllUpgrades) {
     Garage garage;
     const auto take = [&](const char* name) {
-        if (!std::getenv("PICTURES")) return;
         garage.player.Picture(name);
         garage.player.Wait(0.1);
     };

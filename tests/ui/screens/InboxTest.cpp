@@ -62,7 +62,7 @@ protected:
         return message;
     }
     void Look(const std::string& name) {
-        if (std::getenv("PICTURES")) player.Picture(name);
+        player.Picture(name);
     }
     void OpenInbox() {
         player.Wait(0.5);

@@ -30,7 +30,7 @@ TEST(PhoneWindows, OpenAndClose) {
             PhoneWindow::Open({.window = name}, [&](const Outcome& outcome) { answers.push_back(outcome.result); });
         ASSERT_TRUE(window) << name;
         player.Wait(0.5);
-        if (std::getenv("PICTURES")) player.Picture(name);
+        player.Picture(name);
         window->Close("cancel");
         player.Wait(0.5);
         EXPECT_EQ(answers, std::vector{PhoneResult::Cancel}) << name;

@@ -69,14 +69,14 @@ TEST(HomeBar, QuestsAreShownFromTheirReleaseOnAndPayWhatTheySay) {
     EXPECT_TRUE(home.player.IsSeen("quest1/animator/claimButton"));
     EXPECT_TRUE(home.player.IsSeen("quest2/animator/claimed"));
     EXPECT_TRUE(home.player.IsSeen("quest3/animator/goButton"));
-    if (std::getenv("PICTURES")) home.player.Picture("quests");
+    home.player.Picture("quests");
     home.player.Press("quest1/animator/claimButton");
     home.player.Wait(0.5);
     home.player.Strike(Key::Escape);
     home.player.Wait(1.5);
     EXPECT_FALSE(home.IsOpen(PopupNames::DailyQuestsPopup));
     EXPECT_FALSE(home.player.IsSeen("questNotification"));
-    if (std::getenv("PICTURES")) home.player.Picture("home");
+    home.player.Picture("home");
 }
 
 TEST(HomeBar, ADayWithoutItsQuestsShowsNoEmptyPanels) {

@@ -324,7 +324,7 @@ TEST(Respawn, LeadsNoChildToTheStore) {
     race.DieBehindCheckpoint();
     race.player.Press("purchaseRespawnButton");
     race.player.Wait(0.5);
-    if (std::getenv("PICTURES")) race.player.Picture("child");
+    race.player.Picture("child");
     EXPECT_EQ(race.player.TextOf("amount"), "15");
     EXPECT_FALSE(race.player.IsSeen("NotEnoughPopup/frame/keys/confirmButton"));
     race.player.Strike(Key::Return);
