@@ -16,12 +16,12 @@ namespace {
 using Kind = AdvertMediation::Kind;
 using Advert = AdvertMediation::Advert;
 
-const PhoneOperation k_start{"AdvertMediation.Start", 0.2};
+const PhoneOperation k_startAdverts{"AdvertMediation.Start", 0.2};
 // By kind; banners fill themselves. Failures have the codes of k_errors.
 const std::array<PhoneOperation, 2> k_load{PhoneOperation{"AdvertMediation.LoadRewarded", 1},
                                            PhoneOperation{"AdvertMediation.LoadInterstitial", 1}};
-const std::array<PhoneOperation, 2> k_show{PhoneOperation{"AdvertMediation.ShowRewarded", 5},
-                                           PhoneOperation{"AdvertMediation.ShowInterstitial", 5}};
+const std::array<PhoneOperation, 2> k_showAdvert{PhoneOperation{"AdvertMediation.ShowRewarded", 5},
+                                                 PhoneOperation{"AdvertMediation.ShowInterstitial", 5}};
 
 constexpr double k_patience = 10;       // s that a network gets for its answer
 constexpr double k_bannerSeconds = 30;  // until the next one takes its place
@@ -46,7 +46,7 @@ public:
     void Start(std::function<void()> onStarted) override {
         m_phone.Log("AdvertMediation", {{"started", true}});
         if (!m_hasKey) return LogError("The advert service was started without a key");
-        m_phone.Begin(k_start, [onStarted = std::move(onStarted)](const Outcome& outcome) {
+        m_phone.Begin(k_startAdverts, [onStarted = std::move(onStarted)](const Outcome& outcome) {
             if (outcome.result == PhoneResult::Succeed) onStarted();
         });
     }
@@ -95,7 +95,7 @@ public:
         m_phone.After(k_patience, [=] {
             if (*step == Step::Asked) end({.result = PhoneResult::Fail, .code = "Timeout"});
         });
-        m_phone.Begin(k_show[static_cast<size_t>(kind)], std::move(question), end);
+        m_phone.Begin(k_showAdvert[static_cast<size_t>(kind)], std::move(question), end);
     }
 
     // --- The banner

@@ -18,7 +18,7 @@ COMPONENT(BillboardStatistics)
 
 namespace {
 
-const PhoneOperation k_start{"Billboards.Start", 0.2};
+const PhoneOperation k_startBillboards{"Billboards.Start", 0.2};
 constexpr double k_impressionSeconds = 1;
 
 struct PosterRecord {
@@ -37,7 +37,7 @@ public:
     void Start(const Settings& settings) override {
         m_isStarted = true;
         m_phone.Log("Billboards", {{"started", settings.appId}});
-        m_phone.Begin(k_start, [this](const Outcome& outcome) {
+        m_phone.Begin(k_startBillboards, [this](const Outcome& outcome) {
             m_isReady = outcome.result == PhoneResult::Succeed;
             if (m_isReady && m_callbacks.ready) m_callbacks.ready();
             if (!m_isReady && m_callbacks.configurationError) m_callbacks.configurationError(outcome.code);
@@ -97,7 +97,7 @@ private:
 
 PHONE_SERVICE(BillboardNetwork, SimulatedBillboards)
 
-SimulatedBillboards& Network() {
+SimulatedBillboards& TheBillboards() {
     return static_cast<SimulatedBillboards&>(World::Current().Service<Phone>().Get<BillboardNetwork>());
 }
 
@@ -115,10 +115,10 @@ std::shared_ptr<Texture> PictureOf(const std::string& poster) {
 
 }  // namespace
 
-void BillboardPlayer::OnDestroy() { Network().Stop(); }
+void BillboardPlayer::OnDestroy() { TheBillboards().Stop(); }
 
 void BillboardPicture::OnFrame() {
-    SimulatedBillboards& network = Network();
+    SimulatedBillboards& network = TheBillboards();
     if (!network.Plays()) return;
     const double delta = GetWorld().Time().delta;
     if (m_poster.empty() || m_shown >= m_length) {

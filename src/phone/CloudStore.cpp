@@ -32,7 +32,7 @@ const PhoneEvent k_signIn{"CloudStore.SignIn"}, k_change{"CloudStore.Change"};
 constexpr double k_exchangeTime = 0.05;           // s; disks take up to 40 ms, and frames don't wait for them
 constexpr std::chrono::seconds k_longestTurn{2};  // another phone that takes longer hangs
 
-using Clock = std::chrono::steady_clock;
+using SteadyClock = std::chrono::steady_clock;
 
 std::string CloudFolder() { return TheHost().cloudFolder.empty() ? TheHost().phoneFolder : TheHost().cloudFolder; }
 
@@ -102,10 +102,10 @@ public:
         std::error_code ignored;
         std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
         m_file = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-        const auto due = Clock::now() + k_longestTurn;
+        const auto due = SteadyClock::now() + k_longestTurn;
         while (m_file >= 0 && flock(m_file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK && !m_isMissed) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            m_isMissed = Clock::now() > due;
+            m_isMissed = SteadyClock::now() > due;
         }
     }
     ~Turn() {
@@ -247,17 +247,17 @@ void CloudStore::StartExchange() {
     m_exchange->callbacks = std::exchange(m_waiting, {});
     // Under a name of its own, or reading the file would wait for this very work.
     WriteLater(m_file + ".exchange", [exchange = m_exchange, file = m_file] { exchange->Run(file); });
-    m_phone.After(k_exchangeTime, [this, start = Clock::now()] { FinishExchange(start, k_exchangeTime); });
+    m_phone.After(k_exchangeTime, [this, start = SteadyClock::now()] { FinishExchange(start, k_exchangeTime); });
 }
 
-void CloudStore::FinishExchange(Clock::time_point asked, double seconds) {
+void CloudStore::FinishExchange(SteadyClock::time_point asked, double seconds) {
     // No frame waits for the cloud, unless frames run faster than time does: then nobody watches.
-    const bool isHurried = Clock::now() - asked < std::chrono::duration<double>(seconds / 2);
+    const bool isHurried = SteadyClock::now() - asked < std::chrono::duration<double>(seconds / 2);
     if (isHurried) FinishWriting();
     if (!m_exchange->isOver) {
         const double last = m_phone.GetWorld().Time().real;
         return m_phone.After(
-            0, [this, last, now = Clock::now()] { FinishExchange(now, m_phone.GetWorld().Time().real - last); });
+            0, [this, last, now = SteadyClock::now()] { FinishExchange(now, m_phone.GetWorld().Time().real - last); });
     }
     const auto exchange = std::exchange(m_exchange, nullptr);
     // What was set meanwhile belongs to what was there before, not to the other phone's.

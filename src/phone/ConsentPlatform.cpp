@@ -11,9 +11,9 @@ namespace {
 
 using Consents = ConsentPlatform::Consents;
 
-const PhoneOperation k_start{"ConsentPlatform.Start", 0}, k_ask{"ConsentPlatform.Ask"};
+const PhoneOperation k_startConsent{"ConsentPlatform.Start", 0}, k_askConsent{"ConsentPlatform.Ask"};
 
-constexpr const char* k_kept = "consent";  // between runs
+constexpr const char* k_keptConsent = "consent";  // between runs
 
 std::string WhyItFailed(const Outcome& outcome) { return outcome.code.empty() ? "Unknown" : outcome.code; }
 
@@ -66,7 +66,7 @@ public:
     explicit SimulatedConsentPlatform(Phone& phone) : m_phone(phone) {}
 
     void Start(std::function<void(const Status&)> onReady) override {
-        m_phone.Begin(k_start, [this, onReady = std::move(onReady)](const Outcome& outcome) {
+        m_phone.Begin(k_startConsent, [this, onReady = std::move(onReady)](const Outcome& outcome) {
             if (outcome.result != PhoneResult::Succeed) return onReady({.error = WhyItFailed(outcome)});
             Load();
             onReady({"", !m_hasChosen, m_consents});
@@ -80,18 +80,20 @@ public:
             m_window = static_cast<PhoneConsent*>(&window);
             m_window->Prepare(m_partners, m_consents, mayBeLeft);
         };
-        m_phone.Begin(k_ask, std::move(question), [this, onAnswer = std::move(onAnswer)](const Outcome& outcome) {
-            if (outcome.result == PhoneResult::Fail) return onAnswer({m_consents, false, WhyItFailed(outcome)});
-            const bool wasTouched = outcome.result == PhoneResult::Succeed;
-            if (wasTouched) Keep(outcome);
-            onAnswer({m_consents, wasTouched});
-        });
+        m_phone.Begin(k_askConsent, std::move(question),
+                      [this, onAnswer = std::move(onAnswer)](const Outcome& outcome) {
+                          if (outcome.result == PhoneResult::Fail)
+                              return onAnswer({m_consents, false, WhyItFailed(outcome)});
+                          const bool wasTouched = outcome.result == PhoneResult::Succeed;
+                          if (wasTouched) Keep(outcome);
+                          onAnswer({m_consents, wasTouched});
+                      });
     }
 
     bool IsAsking() const override { return m_window.Get() != nullptr; }
 
     void Forget() override {
-        m_phone.Save(k_kept, {});
+        m_phone.Save(k_keptConsent, {});
         m_partners.clear();  // read anew when they are needed
     }
 
@@ -102,7 +104,7 @@ private:
             const std::string file = AssetFolder() + "/phone/consent/partners.json";
             ReadContentJson(TypeOf<std::vector<Partner>>(), &m_partners, ReadFile(file).value_or("[]"), file);
         });
-        const ValueMap kept = m_phone.Load(k_kept);
+        const ValueMap kept = m_phone.Load(k_keptConsent);
         m_hasChosen = !kept.IsEmpty();
         m_consents.clear();
         for (const Partner& partner : m_partners) {
@@ -119,7 +121,7 @@ private:
             kept[consent.name] = consent.isGranted;
         }
         m_hasChosen = true;
-        m_phone.Save(k_kept, kept);
+        m_phone.Save(k_keptConsent, kept);
         m_phone.Log("ConsentPlatform", kept);
     }
 

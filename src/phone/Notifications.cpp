@@ -15,7 +15,8 @@
 namespace {
 
 // Fails with the name of a PermissionStatus. "succeed gift" as an event shows that one of notifications.json.
-const PhoneOperation k_ask{"Notifications.Ask"}, k_settings{"Notifications.Settings"}, k_show{"Notifications.Show"};
+const PhoneOperation k_askToNotify{"Notifications.Ask"}, k_settings{"Notifications.Settings"},
+    k_showNotification{"Notifications.Show"};
 const PhoneEvent k_arrive{"Notifications.Arrive"};
 
 constexpr const char* k_file = "Notifications";
@@ -60,7 +61,7 @@ public:
             request->Status = m_state.permission;
             return request;
         }
-        m_phone.Begin(k_ask, {.window = "PhonePermission"}, [this, request](const Outcome& outcome) {
+        m_phone.Begin(k_askToNotify, {.window = "PhonePermission"}, [this, request](const Outcome& outcome) {
             m_state.permission = outcome.result == PhoneResult::Succeed
                                      ? PermissionStatus::Allowed
                                      : EnumFromName<PermissionStatus>(outcome.code).value_or(PermissionStatus::Denied);
@@ -147,7 +148,7 @@ private:
     void Deliver(const PhoneNotification& content) {
         m_phone.Log(k_file, {{"shown", content.title}, {"extraData", content.extraData}});
         if (m_state.permission != PermissionStatus::Allowed) return;
-        ShowToast(m_phone, k_show, content.title, content.text, content.largeIcon, [this, content] {
+        ShowToast(m_phone, k_showNotification, content.title, content.text, content.largeIcon, [this, content] {
             if (m_onPressed) m_onPressed(content);
         });
         if (m_onReceived) m_onReceived(content);

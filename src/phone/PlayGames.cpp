@@ -23,8 +23,8 @@ namespace {
 
 const PhoneOperation k_signIn{"PlayGames.SignIn"}, k_report{"PlayGames.Report"}, k_loadUsers{"PlayGames.LoadUsers"};
 
-constexpr const char* k_kept = "play-games";       // between runs
-constexpr const char* k_stranger = "defaultuser";  // picture of who never picked a driver
+constexpr const char* k_keptPlayer = "play-games";  // between runs
+constexpr const char* k_stranger = "defaultuser";   // picture of who never picked a driver
 constexpr size_t k_ranksShown = 8;
 
 // The other players, who are made up.
@@ -143,7 +143,7 @@ private:
     }
     void Load() {
         if (!m_player.id.empty()) return;
-        const Value kept = m_phone.Load(k_kept);
+        const Value kept = m_phone.Load(k_keptPlayer);
         m_player = {kept["id"].AsText(NewId()), kept["name"].AsText("Zest’s friend"),
                     kept["picture"].AsText(k_stranger)};
         if (const ValueMap* scores = kept["scores"].Map()) m_scores = *scores;
@@ -151,11 +151,11 @@ private:
         if (kept["id"].IsNone()) Keep();
     }
     void Keep() const {
-        m_phone.Save(k_kept, {{"id", m_player.id},
-                              {"name", m_player.name},
-                              {"picture", m_player.picture},
-                              {"scores", m_scores},
-                              {"achievements", m_progress}});
+        m_phone.Save(k_keptPlayer, {{"id", m_player.id},
+                                    {"name", m_player.name},
+                                    {"picture", m_player.picture},
+                                    {"scores", m_scores},
+                                    {"achievements", m_progress}});
     }
 
     const std::vector<Person>& People() {

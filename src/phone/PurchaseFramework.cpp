@@ -17,9 +17,9 @@ namespace {
 const PhoneOperation k_connect{"Store.Connect"}, k_buy{"Store.Buy", 0.5}, k_askParent{"Store.AskParent", 60},
     k_tell{"Store.ShowResult"};
 
-constexpr const char* k_kept = "Store";     // between runs
-constexpr double k_secondsToDeliver = 0.1;  // between the payment and the game's hearing of it
-constexpr const char* k_elsewhere = "US";   // pays who lives in a country without prices of its own
+constexpr const char* k_keptOrders = "Store";  // between runs
+constexpr double k_secondsToDeliver = 0.1;     // between the payment and the game's hearing of it
+constexpr const char* k_elsewhere = "US";      // pays who lives in a country without prices of its own
 
 struct Price {
     std::string currency, price, text;
@@ -261,10 +261,10 @@ private:
         Guarded("the phone's store", nullptr, [&] {
             const std::string file = AssetFolder() + "/phone/store/catalogue.json";
             ReadContentJson(TypeOf<Catalogue>(), &m_catalogue, ReadFile(file).value_or("{}"), file);
-            FromValue(m_orders, m_phone.Load(k_kept));
+            FromValue(m_orders, m_phone.Load(k_keptOrders));
         });
     }
-    void Keep() { m_phone.Save(k_kept, *ToValue(m_orders).Map()); }
+    void Keep() { m_phone.Save(k_keptOrders, *ToValue(m_orders).Map()); }
 
     Phone& m_phone;
     std::weak_ptr<PurchaseListener> m_listener;  // the game's; without it everything waits

@@ -10,7 +10,7 @@
 
 namespace {
 
-const PhoneOperation k_register{"Push.Register"}, k_show{"Push.Show"};
+const PhoneOperation k_register{"Push.Register"}, k_showPush{"Push.Show"};
 const PhoneEvent k_arrive{"Push.Arrive"};
 
 constexpr const char* k_sender = "PushService";
@@ -22,7 +22,7 @@ public:
             const PhoneMessage message = ReadPhoneMessage("push", outcome);
             const PushMessage push{.From = k_sender, .Data = message.data};
             if (!message.title.empty()) {
-                ShowToast(m_phone, k_show, message.title, message.body, message.picture, [this, push] {
+                ShowToast(m_phone, k_showPush, message.title, message.body, message.picture, [this, push] {
                     for (const auto& [id, listener] : std::map(m_listeners)) {
                         if (listener.OnPressed) listener.OnPressed(push);
                     }

@@ -14,8 +14,8 @@ namespace {
 
 const PhoneOperation k_fetch{"RemoteValues.Fetch"}, k_activate{"RemoteValues.Activate", 0};
 
-constexpr double k_patience = 60;                // s; a day's quests wait for the end of it
-constexpr const char* k_kept = "remote-active";  // between runs
+constexpr double k_patience = 60;                      // s; a day's quests wait for the end of it
+constexpr const char* k_keptValues = "remote-active";  // between runs
 constexpr const char* k_shipped = "/data/economy.json";
 
 // All values travel as text.
@@ -24,7 +24,7 @@ std::string ToText(const Value& value) { return value.IsText() ? value.AsText() 
 class SimulatedRemoteValues final : public RemoteValues {
 public:
     explicit SimulatedRemoteValues(Phone& phone) : m_phone(phone) {
-        for (const auto& [key, value] : phone.Load(k_kept)) m_active[key] = value.AsText();
+        for (const auto& [key, value] : phone.Load(k_keptValues)) m_active[key] = value.AsText();
     }
 
     void Fetch(std::function<void(bool)> onEnd, double cacheExpiry) override {
@@ -47,7 +47,7 @@ public:
                 m_active = m_fetched;
                 ValueMap kept;
                 for (const auto& [key, text] : m_active) kept[key] = text;
-                m_phone.Save(k_kept, kept);
+                m_phone.Save(k_keptValues, kept);
             }
             onEnd();
         });
