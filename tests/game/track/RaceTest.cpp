@@ -147,6 +147,21 @@ TEST(Race, CoinsThatWereMissedDontHideThoseToCome) {
     EXPECT_EQ(race.GetLevel().NormalCurrencyCollected(), 50);
 }
 
+TEST(Race, ABoulderIsLetGoEarlierForAFastTruck) {
+    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props":
+        [["Boulder",110,9,0,{"waitForTrigger":true,"triggerDistance":-10,"triggerTime":2}]] }, { "type": "FinishLine" } ] })",
+                   "Supercar");
+    const Body& boulder = *race.GetLevel().m_levelSections[0].m_props[0].m_propInstancePlayer->m_master->Find<Body>();
+    for (const float speed : {4.0f, 15.0f}) {
+        race.GetLevel().Reset(false);
+        for (int i = 0; i < 2000 && boulder.IsKinematic(); ++i) {
+            const float now = race.Truck().RigidBodyNear()->Velocity().x;
+            race.Step(now<speed, now> speed + 0.5f);
+        }
+        EXPECT_NEAR(race.X(), 100 - 2 * speed, 2) << speed << " m/s";
+    }
+}
+
 TEST(Race, ABoulderGoesOnRollingBehindTheTruck) {
     TrackRace race(
         R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props": [["Boulder",8,0.01]] }, { "type": "FinishLine" } ] })",
