@@ -138,6 +138,18 @@ TEST(Race, WreckingBallsLetEverySteadySpeedPass) {
     }
 }
 
+TEST(Race, AWarningSignStepsAsideForACheckpoint) {
+    TrackRace race(
+        R"({ "sections": [ { "hill": [[0,0,0],[20,4],[40,4,0]] }, { "type": "Checkpoint" }, { "hill": [[0,0,0],[22,0,0]] },
+                                      { "type": "Catapult" }, { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })",
+        "Micro");
+    const Object* sign = race.GetWorld().FindObject("BrakeAhead");
+    ASSERT_TRUE(sign);
+    EXPECT_LT(sign->Position().x, 39);  // 26 m before the catapult it would hide the gate
+    EXPECT_GT(sign->Position().x, 34);
+    EXPECT_NEAR(sign->Position().y, 4, 0.1f);
+}
+
 // There are twenty at a time.
 TEST(Race, CoinsThatWereMissedDontHideThoseToCome) {
     TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[60,0,0]], "coins": [[10,9,1,22,2]] },
