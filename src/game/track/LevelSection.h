@@ -50,12 +50,13 @@ public:
         float m_rotation = 0;           // degrees
         bool m_waitForTrigger = false;  // frozen until a truck crosses its trigger line
         float m_triggerDistance = -10;
+        float m_triggerTime = 0;  // seconds before it comes to that line, by its speed
         float m_windForce = 1;
         float m_windDistance = 15;
         int m_propID = -1;  // within the section, for coins that ride on it
         Ref<PropObject> m_propInstancePlayer, m_propInstanceOpponent;
-        FIELDS(m_type, m_position, m_rotation, m_waitForTrigger, m_triggerDistance, m_windForce, m_windDistance,
-               m_propID)
+        FIELDS(m_type, m_position, m_rotation, m_waitForTrigger, m_triggerDistance, m_triggerTime, m_windForce,
+               m_windDistance, m_propID)
 
         Vec3 HandleOffset() const;  // where trailers are held
     };

@@ -138,6 +138,18 @@ TEST(Race, WreckingBallsLetEverySteadySpeedPass) {
     }
 }
 
+TEST(Race, AWarningSignStepsAsideForACheckpoint) {
+    TrackRace race(
+        R"({ "sections": [ { "hill": [[0,0,0],[20,4],[40,4,0]] }, { "type": "Checkpoint" }, { "hill": [[0,0,0],[22,0,0]] },
+                                      { "type": "Catapult" }, { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })",
+        "Micro");
+    const Object* sign = race.GetWorld().FindObject("BrakeAhead");
+    ASSERT_TRUE(sign);
+    EXPECT_LT(sign->Position().x, 39);  // 26 m before the catapult it would hide the gate
+    EXPECT_GT(sign->Position().x, 34);
+    EXPECT_NEAR(sign->Position().y, 4, 0.1f);
+}
+
 // There are twenty at a time.
 TEST(Race, CoinsThatWereMissedDontHideThoseToCome) {
     TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[60,0,0]], "coins": [[10,9,1,22,2]] },
@@ -145,6 +157,21 @@ TEST(Race, CoinsThatWereMissedDontHideThoseToCome) {
                    "Micro");
     while (race.X() < 130) race.Step(true, false);
     EXPECT_EQ(race.GetLevel().NormalCurrencyCollected(), 50);
+}
+
+TEST(Race, ABoulderIsLetGoEarlierForAFastTruck) {
+    TrackRace race(R"({ "sections": [ { "hill": [[0,0,0],[200,0,0]], "props":
+        [["Boulder",110,9,0,{"waitForTrigger":true,"triggerDistance":-10,"triggerTime":2}]] }, { "type": "FinishLine" } ] })",
+                   "Supercar");
+    const Body& boulder = *race.GetLevel().m_levelSections[0].m_props[0].m_propInstancePlayer->m_master->Find<Body>();
+    for (const float speed : {4.0f, 15.0f}) {
+        race.GetLevel().Reset(false);
+        for (int i = 0; i < 2000 && boulder.IsKinematic(); ++i) {
+            const float now = race.Truck().RigidBodyNear()->Velocity().x;
+            race.Step(now<speed, now> speed + 0.5f);
+        }
+        EXPECT_NEAR(race.X(), 100 - 2 * speed, 2) << speed << " m/s";
+    }
 }
 
 TEST(Race, ABoulderGoesOnRollingBehindTheTruck) {

@@ -41,6 +41,7 @@ PropObject* MakeProp(const Object& source, Vec3 position, PlayerType lane, const
     if (record) {
         prop->m_waitForTrigger = record->m_waitForTrigger;
         prop->m_triggerDistance = record->m_triggerDistance;
+        prop->m_triggerTime = record->m_triggerTime;
         prop->m_windForce = record->m_windForce;
         prop->m_windDistance = record->m_windDistance;
     }

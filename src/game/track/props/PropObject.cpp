@@ -17,7 +17,9 @@
 #include "game/presentation/Scenery.h"
 #include "game/presentation/TouchLook.h"
 #include "game/shell/Game.h"
+#include "game/track/Level.h"
 #include "game/vehicle/CollisionDetector.h"
+#include "game/vehicle/TruckController.h"
 #include "platform/logging/VorlaLoggingController.h"
 
 COMPONENT(PropObject)
@@ -219,7 +221,10 @@ void PropObject::SetCollisionLayers() {
 // --- While it lives
 
 void PropObject::OnTrigger(const Trigger& trigger) {
-    if (!IsTruck(trigger.other) || !m_isSetUp) return;
+    if (IsTruck(trigger.other) && m_isSetUp) Wake();
+}
+
+void PropObject::Wake() {
     const bool wakes = m_waitForTrigger && !m_activated;
     const bool primes = m_triggerPrimesExplosion && !m_primed;
     if (!wakes && !primes) return;
@@ -233,8 +238,19 @@ void PropObject::OnTrigger(const Trigger& trigger) {
     }
 }
 
+// What falls takes its time: it is let go early for the fast, and late for those who might still stop below it.
+void PropObject::LookAhead() {
+    const Level* level = Game::Level();
+    if (!level) return;
+    const TruckController* truck = IsPlayers() ? level->PlayerTruckController() : level->OpponentTruckController();
+    if (!truck || !truck->RigidBodyNear()) return;
+    const float soon = truck->PlayerPosition() + truck->RigidBodyNear()->Velocity().x * m_triggerTime;
+    if (soon > GetObject().Position().x + m_triggerDistance) Wake();
+}
+
 void PropObject::OnStep() {
     if (!SetUp()) return;
+    if (m_waitForTrigger && !m_activated && m_triggerTime > 0) LookAhead();
     if (m_explodes)
         Burn();
     else if (m_breakable && !m_broken)

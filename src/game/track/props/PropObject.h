@@ -37,7 +37,8 @@ public:
     bool m_static = false;
 
     float m_triggerDistance = -10;  // metres from the prop to the line across the track that wakes it
-    bool m_waitForTrigger = false;  // frozen until a truck crosses that line
+    float m_triggerTime = 0;        // seconds that a truck, as fast as it is, still has to that line when it wakes it
+    bool m_waitForTrigger = false;  // frozen until then
     bool m_triggerPrimesExplosion = true;
     bool m_invertForOpponent = false;  // the ghost's copy is mirrored in depth
     // Metres that it stays alive behind the truck, beyond the usual; once broken, further ones.
@@ -76,8 +77,8 @@ public:
     float m_snowDrag = 4;
 
     float m_audioPitchRange = 0, m_audioVolumeRange = 0;  // random lowering, as a part
-    FIELDS_AFTER(Component, m_master, m_debrisGroup, m_playerType, m_static, m_triggerDistance, m_waitForTrigger,
-                 m_triggerPrimesExplosion, m_invertForOpponent, m_extendDeactivateRange,
+    FIELDS_AFTER(Component, m_master, m_debrisGroup, m_playerType, m_static, m_triggerDistance, m_triggerTime,
+                 m_waitForTrigger, m_triggerPrimesExplosion, m_invertForOpponent, m_extendDeactivateRange,
                  m_extendDeactivateRangeWhenBroken, m_collisionForce, m_collisionSounds, m_landingThreshold,
                  m_landingSounds, m_breakable, m_breakableMode, m_breakForce, m_breakTimer, m_breakPrimedEffect,
                  m_breakEffect, m_explodes, m_fuseTimer, m_fuseEffect, m_blastRadius, m_blastForce, m_blastDuration,
@@ -127,6 +128,8 @@ private:
     bool IsPlayers() const;
 
     // --- Each step
+    void LookAhead();
+    void Wake();
     void Burn();
     void Explode();
     void TestBreaking();
