@@ -27,7 +27,7 @@ void CheckpointSection::OnFrame() {
     const Player* player = Game::Player();
     const Truck* truck = player ? player->LoadedTruck() : nullptr;
     const TruckController* controller = truck ? truck->TruckController() : nullptr;
-    if (!controller || controller->PlayerPosition() <= GetObject().Position().x) return;
+    if (!controller || controller->IsDead() || controller->PlayerPosition() <= GetObject().Position().x) return;
     if (const MultiplayerManager* multiplayer = Game::MultiplayerManager(); multiplayer && multiplayer->IsInChallenge())
         return;
     m_activated = true;
