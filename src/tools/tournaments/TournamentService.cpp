@@ -35,6 +35,7 @@ const PhoneEvent k_seasonEnds{"Tournament.SeasonEnds"};
 
 constexpr const char* k_address = "http://phone/";
 constexpr const char* k_callHeader = "X-Call";
+constexpr const char* k_givenUpHeader = "X-Given-Up";  // the call that the game no longer waits for
 constexpr const char* k_ghostPath = "api/cloudsave/loadbinaryindex/ghosts/";
 constexpr double k_timeout = 7, k_ghostTimeout = 4;  // s; without his ghost, another one races
 constexpr const char* k_stateKey = "Tournaments";
@@ -119,10 +120,11 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
     const std::string id = !once.empty()                   ? once
                            : m_unanswered.request == asked ? m_unanswered.id
                                                            : GUID::Generate().ToString();
-    const HttpRequest http{.url = k_address + request.path,
-                           .headers = {{"Content-Type", body.contentType}, {k_callHeader, id}},
-                           .body = body.bytes,
-                           .timeout = k_timeout};
+    HttpRequest http{.url = k_address + request.path,
+                     .headers = {{"Content-Type", body.contentType}, {k_callHeader, id}},
+                     .body = body.bytes,
+                     .timeout = k_timeout};
+    if (!m_unanswered.id.empty() && m_unanswered.id != id) http.headers[k_givenUpHeader] = m_unanswered.id;
     int status = 0;
     std::string error;
     for (int attempt = 0; attempt <= request.retries; ++attempt) {
@@ -163,7 +165,13 @@ void TournamentService::On(const std::string& path, Answer answer) {
         const std::string call = request.header(k_callHeader);
         if (!call.empty() && call == m_lastCall) return m_lastAnswer;
         const SavedAsOne together;  // a prize and that it was given, a truck and what its rest cost
+        const std::string givenUp = request.header(k_givenUpHeader);
+        if (!givenUp.empty() && givenUp == m_lastTry.call) {
+            m_state.retryCost = m_lastTry.gems;
+            GiveBackTries(m_lastTry.gems);
+        }
         LookAtClock();
+        m_call = call;
         Response response;
         try {
             response.body = ToJson(answer(request.body.empty() ? Value() : ParseJson(request.body)));
@@ -194,6 +202,9 @@ void TournamentService::LookAtClock() {
 }
 
 void TournamentService::BeginSeason() {
+    GiveBackTries(m_triesGems);
+    const int32_t unused = std::exchange(m_state.unusedGems, 0);
+    if (unused > 0) Game::Currency()->AddToBalance({Currency::k_premium, unused}, false);
     ++m_state.season;
     m_state.seasonId = GUID::Generate();
     m_state.seasonEnd = UtcNow() + TimeSpan::FromSeconds(m_settings.seasonMinutes * 60);
@@ -407,6 +418,7 @@ TournamentService::Response TournamentService::Ghost(const std::string& path) co
 ValueMap TournamentService::RefreshOpponent(const Value& asked) {
     RefuseIfOver(asked);
     Charge(Currency::k_premium, m_settings.opponentCost, Currency::PurchaseType::PVPOpponent, "PVPOpponent");
+    m_state.unusedGems += m_settings.opponentCost;
     ++m_state.rival;
     return {{"opponent", Opponent()}};
 }
@@ -419,6 +431,14 @@ void TournamentService::WithdrawRace() {
     if (!m_state.raceToken.IsValid() || m_state.resting.empty()) return;
     m_state.raceToken = {};
     m_state.resting.pop_back();
+}
+
+void TournamentService::GiveBackTries(int32_t gems) {
+    m_lastTry = {};
+    if (gems == 0) return;
+    m_triesGems -= gems;
+    Game::Currency()->AddToBalance({Currency::k_premium, gems}, false);
+    Currency::KeepSpentInRun();  // or the next start would give them back once more
 }
 
 ValueMap TournamentService::StartRace(const Value& asked) {
@@ -442,6 +462,8 @@ ValueMap TournamentService::StartRace(const Value& asked) {
         throw Refusal(409, "there is no race to drive again");
     } else if (type == RetryType::PremiumRetry) {
         Charge(Currency::k_premium, m_state.retryCost, Currency::PurchaseType::PVPLife, "PVPLife");
+        m_triesGems += m_state.retryCost;
+        m_lastTry = {m_call, m_state.retryCost};
         m_state.retryCost += m_settings.retryCost;
     }
     return {{"raceToken", m_state.raceToken.ToString()},
@@ -470,6 +492,8 @@ ValueMap TournamentService::EndRace(const Value& asked) {
     m_state.score += std::max(result.total, 0);
     m_state.winStreak = result.winStreak;
     m_state.raceToken = {};
+    m_state.unusedGems = m_triesGems = 0;
+    m_lastTry = {};
     ++m_state.races;
     ++m_state.round;
     m_state.rival = 0;
@@ -491,8 +515,9 @@ ValueMap TournamentService::RemoveCooldown(const Value& asked) {
     const int32_t prestige = asked["prestigeLevel"].AsInt();
     const auto type = asked["removeType"].AsEnum(Type::ClientOnly);
     if (type == Type::Premium) {
-        Charge(Currency::k_premium, Game::MultiplayerManager()->GetCooldownPremiumCost(name, prestige),
-               Currency::PurchaseType::VehicleCooldown, "VehicleCooldownPremium");
+        const int32_t price = Game::MultiplayerManager()->GetCooldownPremiumCost(name, prestige);
+        Charge(Currency::k_premium, price, Currency::PurchaseType::VehicleCooldown, "VehicleCooldownPremium");
+        m_state.unusedGems += price;
     } else {
         Charge(Currency::k_stamina, 1, Currency::PurchaseType::VehicleCooldown, "VehicleCooldownStamina");
     }

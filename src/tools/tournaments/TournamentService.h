@@ -83,6 +83,7 @@ private:
     TimeSpan RivalsPause() const;  // between two of their races
     void RaceRivals();
     void WithdrawRace();
+    void GiveBackTries(int32_t gems);
     void Save() const;
     void Give(const TournamentReward& prize);
     const StageInfo& Stage(int ahead = 0) const;  // of this round, or one that comes after it
@@ -98,6 +99,13 @@ private:
         std::string request, id;
     } m_unanswered;  // what the game asked last, if in vain
 
+    std::string m_call;  // the one that is being answered
+    struct {
+        std::string call;
+        int32_t gems = 0;
+    } m_lastTry;              // that was paid
+    int32_t m_triesGems = 0;  // paid for other tries of this race; when the game ends in one, it gives them back itself
+
     // What outlives the run
     struct State {
         int32_t season = 0;
@@ -108,13 +116,15 @@ private:
         int32_t goldMedals = 0, silverMedals = 0, bronzeMedals = 0;
         int32_t round = 0, rival = 0;  // which stage, and how many others were asked for there
         int32_t races = 0;             // that the player has ended in this season
+        int32_t unusedGems = 0;        // paid for rivals and rests since then; a season that ends gives them back
         std::vector<Player> rivals;
         DateTime rivalsRace;  // when they do next
         std::vector<Resting> resting;
         bool hasPrize = false;
         TournamentReward prize;
         FIELDS(season, seasonId, raceToken, seasonEnd, league, score, winStreak, freeFuel, retryCost, goldMedals,
-               silverMedals, bronzeMedals, round, rival, races, rivals, rivalsRace, resting, hasPrize, prize)
+               silverMedals, bronzeMedals, round, rival, races, unusedGems, rivals, rivalsRace, resting, hasPrize,
+               prize)
     };
     State m_state;
 };

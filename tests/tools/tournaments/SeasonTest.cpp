@@ -395,6 +395,28 @@ TEST_F(PlayedSeason, IsToldOnceOfARaceThatComesTooLate) {
     EXPECT_THAT(errors, ElementsAre(HasSubstr("Error ending race on server 409")));
 }
 
+// Gems for a rival, a rest or another try are there again when the season ends before a race has made use of them.
+TEST_F(PlayedSeason, GivesBackWhatNoRaceHasUsed) {
+    GoToHub();
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    const int gems = Balance(Currency::k_premium);
+    Press(ScreenNames::Pvp, "refreshOpponentButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(5, [&] { return Balance(Currency::k_premium) < gems; }));
+    StartRace();
+    Crash();
+    const int paid = gems - Balance(Currency::k_premium);
+    Press(ScreenNames::ResultsPvP2, "retryButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::HUDPvP); }));
+    EXPECT_GT(gems - Balance(Currency::k_premium), paid);
+    Crash();
+    Skip(21 * 60);
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    EXPECT_TRUE(Waits(5, [&] { return Balance(Currency::k_premium) == gems; })) << Balance(Currency::k_premium);
+}
+
 // Whatever the service does, the player can try again or leave.
 TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
     Phone& services = world.Service<Phone>();
