@@ -144,7 +144,8 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
     }
     const bool isRefused = status >= 400 && status < 500;
     m_unanswered = {};
-    if (request.payload && !isRefused) m_unanswered = {asked, id};  // others only look
+    const bool isPaid = request.payload && once.empty();  // others only look, or have an id for ever
+    if (isPaid && !isRefused) m_unanswered = {asked, id};
     onFailure(status, error);
 }
 
@@ -163,12 +164,14 @@ Routine TournamentService::Fetch(std::string path, std::function<void(const std:
 void TournamentService::On(const std::string& path, Answer answer) {
     m_phone->Server().Answer("/" + path, [this, answer](const Request& request) {
         const std::string call = request.header(k_callHeader);
-        if (!call.empty() && call == m_lastCall) return m_lastAnswer;
+        if (const Response* known = FindAnswer(call)) return *known;
         const SavedAsOne together;  // a prize and that it was given, a truck and what its rest cost
         const std::string givenUp = request.header(k_givenUpHeader);
         if (!givenUp.empty() && givenUp == m_lastTry.call) {
             m_state.retryCost = m_lastTry.gems;
             GiveBackTries(m_lastTry.gems);
+        } else if (!FindAnswer(givenUp)) {
+            Remember(givenUp, {410});  // it is still on its way
         }
         LookAtClock();
         m_call = call;
@@ -179,10 +182,21 @@ void TournamentService::On(const std::string& path, Answer answer) {
             response = {refusal.status, ToJson(ValueMap{{"error", refusal.what()}})};
         }
         Save();
-        m_lastCall = call;
-        m_lastAnswer = response;
+        Remember(call, response);
         return response;
     });
+}
+
+const TournamentService::Response* TournamentService::FindAnswer(const std::string& call) const {
+    const auto found = std::ranges::find(m_answers, call, &std::pair<std::string, Response>::first);
+    return found == m_answers.end() ? nullptr : &found->second;
+}
+
+void TournamentService::Remember(const std::string& call, const Response& answer) {
+    constexpr size_t k_most = 30;  // more than a game asks for while one of its calls is late
+    if (call.empty()) return;
+    m_answers.emplace_back(call, answer);
+    if (m_answers.size() > k_most) m_answers.pop_front();
 }
 
 void TournamentService::Save() const { VorlaPlayerPrefs::SetString(k_stateKey, ToJson(ToValue(m_state))); }
@@ -514,6 +528,10 @@ ValueMap TournamentService::RemoveCooldown(const Value& asked) {
     const std::string name = asked["vehicleName"].AsText();
     const int32_t prestige = asked["prestigeLevel"].AsInt();
     const auto type = asked["removeType"].AsEnum(Type::ClientOnly);
+    const auto isMeant = [&](const Resting& truck) {
+        return truck.vehicleName == name && truck.prestigeLevel == prestige;
+    };
+    if (std::ranges::none_of(m_state.resting, isMeant)) return {};  // it has been woken already
     if (type == Type::Premium) {
         const int32_t price = Game::MultiplayerManager()->GetCooldownPremiumCost(name, prestige);
         Charge(Currency::k_premium, price, Currency::PurchaseType::VehicleCooldown, "VehicleCooldownPremium");
@@ -521,8 +539,7 @@ ValueMap TournamentService::RemoveCooldown(const Value& asked) {
     } else {
         Charge(Currency::k_stamina, 1, Currency::PurchaseType::VehicleCooldown, "VehicleCooldownStamina");
     }
-    std::erase_if(m_state.resting,
-                  [&](const Resting& truck) { return truck.vehicleName == name && truck.prestigeLevel == prestige; });
+    std::erase_if(m_state.resting, isMeant);
     return {};
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/base/DateTime.h"
@@ -65,6 +67,8 @@ private:
     Routine Fetch(std::string path, std::function<void(const std::string&)> onGhost, std::function<void()> onFailure);
 
     void On(const std::string& path, Answer answer);
+    const Response* FindAnswer(const std::string& call) const;
+    void Remember(const std::string& call, const Response& answer);
     ValueMap Status();
     ValueMap Sync();
     ValueMap Opponent() const;
@@ -93,8 +97,7 @@ private:
     Phone* m_phone = nullptr;
     Settings m_settings;
     std::vector<Player> m_people;
-    std::string m_lastCall;  // by its own id: one that is asked again is answered again, and paid once
-    Response m_lastAnswer;
+    std::deque<std::pair<std::string, Response>> m_answers;  // by the call's id: one asked again is paid once
     struct {
         std::string request, id;
     } m_unanswered;  // what the game asked last, if in vain
