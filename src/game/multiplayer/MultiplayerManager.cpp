@@ -119,8 +119,10 @@ bool MultiplayerManager::HasTournamentEnded() const {
            !HasTimeRemaining();
 }
 
-bool MultiplayerManager::CheckTournamentHasEnded(const Action& onEnded) const {
+bool MultiplayerManager::CheckTournamentHasEnded(const Action& onEnded) {
     if (!HasTournamentEnded()) return false;
+    // A race that ended in time still counts, but not for long.
+    Ask([this](ValueMap& response) { return TellKeptRace(response); }, {}, {});
     ShowLoadingOverlay(false);  // it would cover the popup
     for (const PopupNames step :
          {PopupNames::Popup_NoNetwork, PopupNames::NotEnoughPopup, PopupNames::PopupFreeStamina})

@@ -74,7 +74,7 @@ public:
     bool HasEndOfTournamentRewards() const { return m_status.m_reward.has_value(); }
     bool HasTournamentEnded() const;
     // If so, tells the player, and `onEnded` runs when he has read it.
-    bool CheckTournamentHasEnded(const Action& onEnded) const;
+    bool CheckTournamentHasEnded(const Action& onEnded);
     bool LeaveIfEnded();  // with him, for the main menu
     int NumLeaderboardEntries() const;
     std::optional<MultiplayerLeaderboard::Entry> GetLeaderboardEntry(int index) const;  // the nearest there is
@@ -162,6 +162,7 @@ private:
     static void SayProblem(LocalisationKeys body);  // with the connection
     ValueMap SeasonArguments() const;
     ValueMap RaceArguments() const;
+    Routine TellKeptRace(ValueMap& response);
     Routine TellKeptRaceAndSync(ValueMap& response);
     Routine TellRace(ValueMap race, ValueMap& response);
     SaveData* Saved() const;

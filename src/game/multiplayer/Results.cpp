@@ -98,19 +98,22 @@ void MultiplayerManager::KeepRace() {
     VorlaPlayerPrefs::LocalPrefs()->Save(true);  // at once, for nothing is written while he drives
 }
 
-Routine MultiplayerManager::TellKeptRaceAndSync(ValueMap& response) {
-    if (const std::string race = VorlaPlayerPrefs::GetString(k_keptRaceKey); !race.empty()) {
-        ValueMap answer;
-        co_await m_MPNetworkInterface->endRace(*ParseJson(race).Map(), answer);
-        const int32_t error = Value(answer)["errorCode"].AsInt();
-        const bool isRefused = error >= 400 && error < 500;  // the season is over, or it has counted already
-        if (answer.Has("errorCode") && !isRefused) {
-            response = answer;
-            co_return;
-        }
+Routine MultiplayerManager::TellKeptRace(ValueMap& response) {
+    const std::string race = VorlaPlayerPrefs::GetString(k_keptRaceKey);
+    if (race.empty()) co_return;
+    ValueMap answer;
+    co_await m_MPNetworkInterface->endRace(*ParseJson(race).Map(), answer);
+    const int32_t error = Value(answer)["errorCode"].AsInt();
+    const bool isRefused = error >= 400 && error < 500;  // the season is over, or it has counted already
+    if (answer.Has("errorCode") && !isRefused)
+        response = answer;
+    else
         VorlaPlayerPrefs::DeleteKey(k_keptRaceKey);
-    }
-    co_await m_MPNetworkInterface->sync(response);
+}
+
+Routine MultiplayerManager::TellKeptRaceAndSync(ValueMap& response) {
+    co_await TellKeptRace(response);
+    if (!response.Has("errorCode")) co_await m_MPNetworkInterface->sync(response);
 }
 
 Routine MultiplayerManager::TellRace(ValueMap race, ValueMap& response) {

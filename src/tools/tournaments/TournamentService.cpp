@@ -506,7 +506,8 @@ ValueMap TournamentService::EndRace(const Value& asked) {
     m_state.score += std::max(result.total, 0);
     m_state.winStreak = result.winStreak;
     m_state.raceToken = {};
-    m_state.unusedGems = m_triesGems = 0;
+    m_state.unusedGems = 0;
+    if (UtcNow() < m_state.seasonEnd) m_triesGems = 0;  // later, the last one may have been left on its start line
     m_lastTry = {};
     ++m_state.races;
     ++m_state.round;

@@ -395,6 +395,22 @@ TEST_F(PlayedSeason, IsToldOnceOfARaceThatComesTooLate) {
     EXPECT_THAT(errors, ElementsAre(HasSubstr("Error ending race on server 409")));
 }
 
+TEST_F(PlayedSeason, CountsARaceThatEndedInTimeAlsoForWhoWantsToTryAgain) {
+    GoToHub();
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    StartRace();
+    Crash();
+    world.Service<Phone>().SetNext("Tournament.SeasonEnds", "succeed");
+    Pass(1);
+    Press(ScreenNames::ResultsPvP2, "retryButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    Skip(20);
+    Press(ScreenNames::MainScreen, "key");
+    ASSERT_TRUE(Answer(PopupNames::Popup_TournamentEnd));
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(errors, std::vector<std::string>()) << "told too late, it is refused";
+}
+
 // Gems for a rival, a rest or another try are there again when the season ends before a race has made use of them.
 TEST_F(PlayedSeason, GivesBackWhatNoRaceHasUsed) {
     GoToHub();

@@ -95,7 +95,8 @@ void UIMultiplayerScreen::Sync() {
 void UIMultiplayerScreen::OnSynced(bool success) {
     UILoadingOverlay::Hide();
     if (!IsOpen()) return;
-    if (!success) return OpenTournaments()->ReturnToMainScreen();
+    // After a season's end the main menu asks anew how it went.
+    if (!success) return OpenTournaments()->ReturnToMainScreen(OpenTournaments()->HasTournamentEnded());
     const StageInfo& stage = StageOf(OpenTournaments()->m_stageId);
     ShowSeason();
     ShowStage(stage);
