@@ -113,9 +113,10 @@ void Player::LoadLastLoadedTruck() {
 
 void Player::SetLastValidSelectedTruck(Truck* truck) { m_selectedTruck = truck; }
 void Player::SetLastPreviewedTruck(Truck* truck) { m_previewedTruck = truck; }
+StageInfo* Player::LastLoadedStage() const { return Game::Level() ? Game::Level()->StageInfo() : nullptr; }
 void Player::ForgetChosenStage() {
     m_stageToLoad = nullptr;
-    if (Game::Level() && Game::Level()->StageInfo()) m_selectedStage = Game::Level()->StageInfo();
+    if (StageInfo* stage = LastLoadedStage()) m_selectedStage = stage;
 }
 std::string Player::TruckName() const { return m_truck ? m_truck->Name() : LastLoadedTruck(); }
 

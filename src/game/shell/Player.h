@@ -57,7 +57,8 @@ public:
     void SetSelectedStage(StageInfo* stage) { m_selectedStage = stage; }
     StageInfo* StageToLoad() const { return m_stageToLoad; }
     void SetStageToLoad(StageInfo* stage) { m_stageToLoad = stage; }
-    void ForgetChosenStage();  // so the player drives on where he stands
+    void ForgetChosenStage();            // so the player drives on where he stands
+    StageInfo* LastLoadedStage() const;  // the one that stands now, if any
     StageInfo* NextLevelInfo() const { return m_nextLevelInfo; }
     void SetNextLevelInfo(StageInfo* stage) { m_nextLevelInfo = stage; }
 

@@ -37,7 +37,7 @@ int PlaceOf(const StageInfo* stage) {
 }
 
 StageInfo* SelectedStage() { return Game::Player() ? Game::Player()->SelectedStage() : nullptr; }
-StageInfo* LoadedStage() { return Game::Level() ? Game::Level()->StageInfo() : nullptr; }
+StageInfo* LoadedStage() { return Game::Player() ? Game::Player()->LastLoadedStage() : nullptr; }
 
 void SetText(VorlaText* text, const std::string& words) {
     if (text) text->SetText(words);
