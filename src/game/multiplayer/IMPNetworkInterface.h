@@ -19,4 +19,10 @@ public:
     virtual Routine removeVehicleCooldown(ValueMap args, ValueMap& response) = 0;
     virtual Routine claimFreeStamina(ValueMap& response) = 0;
     virtual Routine syncStatus(ValueMap& response) = 0;  // whether there is a season at all
+
+    // Whether no other try will help. One does when the service was busy, or the log-in had run out.
+    static bool IsRefused(const ValueMap& response) {
+        const int32_t error = Value(response)["errorCode"].AsInt();
+        return error >= 400 && error < 500 && error != 401 && error != 408 && error != 429;
+    }
 };

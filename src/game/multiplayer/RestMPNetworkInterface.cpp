@@ -8,6 +8,7 @@ namespace {
 
 void AskServer(const RestMPNetworkInterface::Request& request, const RestMPNetworkInterface::Success& onSuccess,
                const RestMPNetworkInterface::Failure& onFailure) {
+    if (!VorlaBackend::IsLoggedIn()) return onFailure(0, "nobody is logged in");
     const Value payload = request.payload ? Value(*request.payload) : Value();
     const auto succeed = [onSuccess](const Value& answer) { onSuccess(*answer.Map()); };
     if (!Game::NetworkRequest(request.path, payload, succeed, onFailure, false, request.retries))
@@ -17,10 +18,6 @@ void AskServer(const RestMPNetworkInterface::Request& request, const RestMPNetwo
 }  // namespace
 
 Routine RestMPNetworkInterface::Call(Request request, std::string errorPrefix, ValueMap& response) const {
-    if (!m_line && !VorlaBackend::IsLoggedIn()) {
-        co_await NextFrame();
-        co_return;
-    }
     // Shared, for an answer may come when nobody waits for it any more.
     struct Answer {
         bool submitting = true;

@@ -8,7 +8,7 @@
 #include "game/multiplayer/IMPNetworkInterface.h"
 
 // The service over the game's server. The game ships without one: then nobody is
-// ever logged in, and every call ends a frame later with an empty response.
+// ever logged in, and every call fails.
 // Given a line of its own, it asks there instead.
 class RestMPNetworkInterface : public IMPNetworkInterface {
 public:

@@ -102,13 +102,8 @@ Routine MultiplayerManager::TellKeptRace(ValueMap& response) {
     const std::string race = VorlaPlayerPrefs::GetString(k_keptRaceKey);
     if (race.empty()) co_return;
     ValueMap answer;
-    co_await m_MPNetworkInterface->endRace(*ParseJson(race).Map(), answer);
-    const int32_t error = Value(answer)["errorCode"].AsInt();
-    const bool isRefused = error >= 400 && error < 500;  // the season is over, or it has counted already
-    if (answer.Has("errorCode") && !isRefused)
-        response = answer;
-    else
-        VorlaPlayerPrefs::DeleteKey(k_keptRaceKey);
+    co_await TellRace(*ParseJson(race).Map(), answer);
+    if (VorlaPlayerPrefs::HasKey(k_keptRaceKey)) response = answer;
 }
 
 Routine MultiplayerManager::TellKeptRaceAndSync(ValueMap& response) {
@@ -117,10 +112,9 @@ Routine MultiplayerManager::TellKeptRaceAndSync(ValueMap& response) {
 }
 
 Routine MultiplayerManager::TellRace(ValueMap race, ValueMap& response) {
-    constexpr int k_isUnknown = 409, k_isOver = 410;  // which no other try will change
     co_await m_MPNetworkInterface->endRace(std::move(race), response);
-    const int32_t error = Value(response)["errorCode"].AsInt();
-    if (error == k_isUnknown || error == k_isOver) VorlaPlayerPrefs::DeleteKey(k_keptRaceKey);
+    if (!response.Has("errorCode") || IMPNetworkInterface::IsRefused(response))
+        VorlaPlayerPrefs::DeleteKey(k_keptRaceKey);
 }
 
 void MultiplayerManager::PostResultToServer(Done onComplete) {
@@ -148,10 +142,7 @@ void MultiplayerManager::PostResultToServer(Done onComplete) {
             m_score = score;
             m_winStreak = result.winStreak;
         },
-        [onComplete](bool success) {
-            if (success) VorlaPlayerPrefs::DeleteKey(k_keptRaceKey);
-            onComplete(success);
-        });
+        onComplete);
 }
 
 // --- Another try

@@ -344,6 +344,23 @@ TEST_F(Tournament, ErrorsTakeThePlaceOfAnAnswer) {
     EXPECT_THAT(phone.Logged(), ElementsAre("Error ending race on server 500: tired"));
 }
 
+TEST_F(Tournament, ForgetsARaceOnceTheServiceHasTakenItOrNeverWill) {
+    const auto isKept = [&](RestMPNetworkInterface::Line line) {
+        Manager().Open(std::make_unique<RestMPNetworkInterface>(std::move(line)));
+        Manager().SetStatusFromServer(ResponseHelper(Running()));
+        VorlaPlayerPrefs::SetString("TournamentRace", R"({"distance": 240})");
+        Sync();
+        return VorlaPlayerPrefs::HasKey("TournamentRace");
+    };
+    const auto failing = [](int code) {
+        return [code](const auto&, const auto&, const auto& onFailure) { onFailure(code, ""); };
+    };
+    EXPECT_TRUE(isKept({})) << "nobody is logged in";
+    for (const int later : {0, 401, 408, 429, 503}) EXPECT_TRUE(isKept(failing(later))) << later;
+    for (const int never : {400, 409, 410}) EXPECT_FALSE(isKept(failing(never))) << never;
+    EXPECT_FALSE(isKept([](const auto&, const auto& onSuccess, const auto&) { onSuccess({}); }));
+}
+
 TEST_F(Tournament, RunsWithoutAServiceOnMadeUpAnswers) {
     Manager().Open(std::make_unique<MockMPNetworkInterface>());
     Manager().m_status.SetData(ResponseHelper(Running()));
