@@ -164,6 +164,15 @@ void RefuseWhatNeverWakes(const Level& level) {
     }
 }
 
+void RefuseRoadBehindFinish(const Level& level) {
+    const std::vector<LevelSection>& sections = level.m_levelSections;
+    size_t end = sections.size();  // behind the last finish; those before it don't stay
+    while (end > 0 && sections[end - 1].m_type != LevelSection::LevelSectionType::FinishLine) --end;
+    if (end == 0 || end == sections.size() || !level.m_levelsToAppend.empty()) return;
+    throw TypeError("sections[" + std::to_string(end - 1) + "].type",
+                    "the finish must be the last section, or nobody arrives");
+}
+
 void ReadLevel(Level& level, const Value& value) {
     if (!value.IsMap()) throw TypeError("expected { … }");
     ValueMap fields;
@@ -187,6 +196,7 @@ void ReadLevel(Level& level, const Value& value) {
     if (!hasHill && level.m_levelType == Level::LevelType::Standard)
         throw TypeError("sections", "a stage needs a hill");
     RefuseWhatNeverWakes(level);
+    RefuseRoadBehindFinish(level);
 }
 
 class StageStore {

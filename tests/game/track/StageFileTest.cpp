@@ -85,5 +85,9 @@ INSTANTIATE_TEST_SUITE_P(
         BrokenStage{"CarsThatNeverWake",
                     R"({"sections": [{"hill": [[0,0],[60,0]]}, {"type": "CarCrushing"}, {"type": "FinishLine"}]})",
                     "sections[1].type"},
+        BrokenStage{
+            "RoadBehindTheFinish",
+            "{\"sections\": [{\"hill\": [[0,0],[60,0]]},\n {\"type\": \"FinishLine\"}, {\"hill\": [[0,0],[60,0]]}]}",
+            "Broken.json:2: sections[1].type"},
         BrokenStage{"NoHill", R"({"sections": [{"type": "FinishLine"}]})", "sections: a stage needs a hill"}),
     [](const auto& row) { return row.param.name; });
