@@ -1,5 +1,7 @@
 #include "game/multiplayer/RestMPNetworkInterface.h"
 
+#include "engine/base/Json.h"
+#include "engine/device/Ids.h"
 #include "game/shell/Game.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/logging/VorlaLoggingController.h"
@@ -11,13 +13,23 @@ void AskServer(const RestMPNetworkInterface::Request& request, const RestMPNetwo
     if (!VorlaBackend::IsLoggedIn()) return onFailure(0, "nobody is logged in");
     const Value payload = request.payload ? Value(*request.payload) : Value();
     const auto succeed = [onSuccess](const Value& answer) { onSuccess(*answer.Map()); };
-    if (!Game::NetworkRequest(request.path, payload, succeed, onFailure, false, request.retries))
+    if (!Game::NetworkRequest(request.path, payload, succeed, onFailure, false, request.retries, request.headers))
         onFailure(0, "the game has no server");
 }
 
 }  // namespace
 
-Routine RestMPNetworkInterface::Call(Request request, std::string errorPrefix, ValueMap& response) const {
+Routine RestMPNetworkInterface::Call(Request request, std::string errorPrefix, ValueMap& response) {
+    // A race or a prize counts once, and whatever costs money is paid once, also when the player
+    // asks again because no answer came.
+    const Value payload = request.payload ? Value(*request.payload) : Value();
+    const std::string asked = request.path + ToJson(payload);
+    std::string id = payload["raceToken"].AsText() + payload["claimId"].AsText();
+    const bool isPaid = request.payload && id.empty();  // others only look, or have an id for ever
+    if (id.empty()) id = m_unanswered.request == asked ? m_unanswered.id : NewId();
+    request.headers[k_callHeader] = id;
+    if (!m_unanswered.id.empty() && m_unanswered.id != id) request.headers[k_givenUpHeader] = m_unanswered.id;
+
     // Shared, for an answer may come when nobody waits for it any more.
     struct Answer {
         bool submitting = true;
@@ -35,6 +47,10 @@ Routine RestMPNetworkInterface::Call(Request request, std::string errorPrefix, V
     };
     m_line ? m_line(request, onSuccess, onFailure) : AskServer(request, onSuccess, onFailure);
     while (answer->submitting) co_await NextFrame();
+    if (!answer->content.Has("errorCode") || IsRefused(answer->content))
+        m_unanswered = {};
+    else if (isPaid)
+        m_unanswered = {asked, id};
     for (const auto& [key, value] : answer->content) response[key] = value;
     co_await NextFrame();
 }

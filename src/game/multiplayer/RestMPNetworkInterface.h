@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/net/Http.h"
 #include "game/multiplayer/IMPNetworkInterface.h"
 
 // The service over the game's server. The game ships without one: then nobody is
@@ -18,9 +19,13 @@ public:
         std::string path;
         std::optional<ValueMap> payload;
         int retries = 0;
+        HttpHeaders headers = {};
     };
     // Calls exactly one of the two, now or later.
     using Line = std::function<void(const Request& request, const Success& onSuccess, const Failure& onFailure)>;
+
+    static constexpr const char* k_callHeader = "X-Call";
+    static constexpr const char* k_givenUpHeader = "X-Given-Up";  // the call that the game no longer waits for
 
     explicit RestMPNetworkInterface(Line line = {}) : m_line(std::move(line)) {}
 
@@ -34,6 +39,9 @@ public:
     Routine syncStatus(ValueMap& response) override;
 
 private:
-    Routine Call(Request request, std::string errorPrefix, ValueMap& response) const;
+    Routine Call(Request request, std::string errorPrefix, ValueMap& response);
     Line m_line;
+    struct {
+        std::string request, id;
+    } m_unanswered;  // the last call to be paid, while it has no answer
 };

@@ -8,6 +8,7 @@
 
 #include "engine/audio/AudioMixer.h"
 #include "engine/base/DateTime.h"
+#include "engine/net/Http.h"
 #include "foundation/DelayableScheduler.h"
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
@@ -186,7 +187,7 @@ public:
     static bool NetworkRequest(const std::string& endPoint, const Value& payload = {},
                                std::function<void(const Value& answer)> successAction = {},
                                std::function<void(int statusCode, const std::string& message)> failureAction = {},
-                               bool isQuietRequest = false, int maxRetries = 10);
+                               bool isQuietRequest = false, int maxRetries = 10, const HttpHeaders& headers = {});
     int GetUserVIPCategory() const;  // 0 for none
     void OnUpdateSupportMetadata(ValueMap& metadata, std::vector<std::string>& tags) const;
     static std::string GetFacebookPicPath(const std::string& fbid);  // empty for an id that is no file name

@@ -281,7 +281,7 @@ bool Game::CheckConnection(bool allowCancel, float timeout, std::function<void()
 bool Game::NetworkRequest(const std::string& endPoint, const Value& payload,
                           std::function<void(const Value&)> successAction,
                           std::function<void(int, const std::string&)> failureAction, bool isQuietRequest,
-                          int maxRetries) {
+                          int maxRetries, const HttpHeaders& headers) {
     if (AppSettings::Get().m_gameServer.empty()) {
         VorlaLoggingController::LogError("Game:NetworkRequest - Attempting to make network request to " + endPoint +
                                          " while in SERVERLESS mode!");
@@ -297,7 +297,7 @@ bool Game::NetworkRequest(const std::string& endPoint, const Value& payload,
         if (isQuietRequest) return;
         EventRouter::Global().RouteEvent(GameEventCode::Network_RequestFailed, ValueList{statusCode, message});
     };
-    VorlaBackend::Execute(endPoint, payload, succeed, fail, maxRetries);
+    VorlaBackend::Execute(endPoint, payload, succeed, fail, maxRetries, headers);
     return true;
 }
 

@@ -62,7 +62,8 @@ public:
     virtual void GetPlayerDataAsText(const TextSuccess&, const Failure&) {}
     virtual void SetPlayerData(const Value& /*a map, or its JSON text*/, const Success&, const Failure&) {}
     virtual void UpdatePlayerData(const Value&, const std::vector<std::string>&, const std::function<void(bool)>&) {}
-    virtual void Execute(const std::string&, const Value&, const Success&, const Failure&, int /*maxRetries*/) {}
+    virtual void Execute(const std::string&, const Value&, const Success&, const Failure&, int /*maxRetries*/,
+                         const HttpHeaders&) {}
     virtual void Upload(const std::string&, const Value& /*metadata*/, const std::string& /*bytes*/, const Success&,
                         const Failure&, int) {}
     virtual void Download(const std::string&, const BytesSuccess&, const Failure&, int) {}

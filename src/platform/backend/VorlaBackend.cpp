@@ -127,8 +127,8 @@ void VorlaBackend::UpdatePlayerData(const Value& changes, const std::vector<std:
 }
 
 void VorlaBackend::Execute(std::string_view name, const Value& data, const Success& onSuccess, const Failure& onFailure,
-                           int maxRetries) {
-    Tell(Installed(), &IBackend::Execute, std::string(name), data, onSuccess, onFailure, maxRetries);
+                           int maxRetries, const HttpHeaders& headers) {
+    Tell(Installed(), &IBackend::Execute, std::string(name), data, onSuccess, onFailure, maxRetries, headers);
 }
 void VorlaBackend::Execute(std::string_view name, const Value& metadata, const std::string& rawBytes,
                            const Success& onSuccess, const Failure& onFailure, int maxRetries) {

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/net/Http.h"
 #include "foundation/Multicast.h"
 #include "foundation/VorlaSingleton.h"
 #include "platform/social/SocialTypes.h"
@@ -88,7 +89,7 @@ public:
     // an upload, or for the bytes that it answers.
     static constexpr int k_maxRetries = 10;  // for what no bad connection may lose
     static void Execute(std::string_view name, const Value& data, const Success& onSuccess, const Failure& onFailure,
-                        int maxRetries = 0);
+                        int maxRetries = 0, const HttpHeaders& headers = {});
     static void Execute(std::string_view name, const Value& metadata, const std::string& rawBytes,
                         const Success& onSuccess, const Failure& onFailure, int maxRetries = 0);
     static void Execute(std::string_view name, const BytesSuccess& onSuccess, const Failure& onFailure,

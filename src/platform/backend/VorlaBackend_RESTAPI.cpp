@@ -272,7 +272,7 @@ void VorlaBackend_RESTAPI::Associate(ESocialProvider provider, const char* socia
 // --- The save on the server
 
 void VorlaBackend_RESTAPI::GetPlayerData(const Success& onSuccess, const Failure& onFailure) {
-    Execute(k_loadEndpoint, {}, onSuccess, onFailure, k_saveRetries);
+    Execute(k_loadEndpoint, {}, onSuccess, onFailure, k_saveRetries, {});
 }
 
 void VorlaBackend_RESTAPI::GetPlayerDataAsText(const VorlaBackend::TextSuccess& onSuccess, const Failure& onFailure) {
@@ -280,7 +280,7 @@ void VorlaBackend_RESTAPI::GetPlayerDataAsText(const VorlaBackend::TextSuccess& 
         const Value& data = response["data"];
         if (onSuccess && !data.IsNone()) onSuccess(data.IsMap() ? ToJson(data) : data.AsText());
     };
-    Execute(k_loadEndpoint, {}, passText, onFailure, k_saveRetries);
+    Execute(k_loadEndpoint, {}, passText, onFailure, k_saveRetries, {});
 }
 
 void VorlaBackend_RESTAPI::SetPlayerData(const Value& data, const Success& onSuccess, const Failure& onFailure) {

@@ -48,7 +48,7 @@ public:
     void GetPlayerDataAsText(const VorlaBackend::TextSuccess& onSuccess, const Failure& onFailure) override;
     void SetPlayerData(const Value& data, const Success& onSuccess, const Failure& onFailure) override;
     void Execute(const std::string& name, const Value& data, const Success& onSuccess, const Failure& onFailure,
-                 int maxRetries) override;
+                 int maxRetries, const HttpHeaders& headers) override;
     void Upload(const std::string& name, const Value& metadata, const std::string& bytes, const Success& onSuccess,
                 const Failure& onFailure, int maxRetries) override;
     void Download(const std::string& name, const VorlaBackend::BytesSuccess& onSuccess, const Failure& onFailure,

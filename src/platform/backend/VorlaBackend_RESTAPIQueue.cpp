@@ -104,8 +104,9 @@ RESTAPIRequest VorlaBackend_RESTAPI::NewRequest(const std::string& name, const S
 }
 
 void VorlaBackend_RESTAPI::Execute(const std::string& name, const Value& data, const Success& onSuccess,
-                                   const Failure& onFailure, int maxRetries) {
+                                   const Failure& onFailure, int maxRetries, const HttpHeaders& headers) {
     RESTAPIRequest request = NewRequest(name, onSuccess, onFailure, maxRetries);
+    request.Headers = headers;
     if (!data.IsNone()) {
         request.Headers["Content-Type"] = "application/json";
         request.Payload = ToJson(data);

@@ -34,8 +34,6 @@ namespace {
 const PhoneEvent k_seasonEnds{"Tournament.SeasonEnds"};
 
 constexpr const char* k_address = "http://phone/";
-constexpr const char* k_callHeader = "X-Call";
-constexpr const char* k_givenUpHeader = "X-Given-Up";  // the call that the game no longer waits for
 constexpr const char* k_ghostPath = "api/cloudsave/loadbinaryindex/ghosts/";
 constexpr double k_timeout = 7, k_ghostTimeout = 4;  // s; without his ghost, another one races
 constexpr const char* k_stateKey = "Tournaments";
@@ -111,20 +109,12 @@ void TournamentService::Begin() {
 
 Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPNetworkInterface::Success onSuccess,
                                 RestMPNetworkInterface::Failure onFailure) {
-    const Value payload = request.payload ? Value(*request.payload) : Value(ValueMap());
-    const HttpBody body = JsonBody(payload);
-    // A race or a prize counts once, and whatever costs money is paid once, also when the player
-    // asks again because no answer came.
-    const std::string once = payload["raceToken"].AsText() + payload["claimId"].AsText();
-    const std::string asked = request.path + body.bytes;
-    const std::string id = !once.empty()                   ? once
-                           : m_unanswered.request == asked ? m_unanswered.id
-                                                           : GUID::Generate().ToString();
-    HttpRequest http{.url = k_address + request.path,
-                     .headers = {{"Content-Type", body.contentType}, {k_callHeader, id}},
-                     .body = body.bytes,
-                     .timeout = k_timeout};
-    if (!m_unanswered.id.empty() && m_unanswered.id != id) http.headers[k_givenUpHeader] = m_unanswered.id;
+    HttpRequest http{.url = k_address + request.path, .headers = request.headers, .timeout = k_timeout};
+    if (request.payload) {
+        const HttpBody body = JsonBody(*request.payload);
+        http.headers["Content-Type"] = body.contentType;
+        http.body = body.bytes;
+    }
     int status = 0;
     std::string error;
     for (int attempt = 0; attempt <= request.retries; ++attempt) {
@@ -136,16 +126,11 @@ Routine TournamentService::Send(RestMPNetworkInterface::Request request, RestMPN
         if (!error.empty()) continue;
         Value answer;
         if (Guarded(request.path, nullptr, [&] { answer = ParseJson(call->Body()); }) && answer.IsMap()) {
-            m_unanswered = {};
             onSuccess(*answer.Map());
             co_return;
         }
         error = "the answer is no JSON object";
     }
-    const bool isRefused = status >= 400 && status < 500;
-    m_unanswered = {};
-    const bool isPaid = request.payload && once.empty();  // others only look, or have an id for ever
-    if (isPaid && !isRefused) m_unanswered = {asked, id};
     onFailure(status, error);
 }
 
@@ -163,10 +148,10 @@ Routine TournamentService::Fetch(std::string path, std::function<void(const std:
 
 void TournamentService::On(const std::string& path, Answer answer) {
     m_phone->Server().Answer("/" + path, [this, answer](const Request& request) {
-        const std::string call = request.header(k_callHeader);
+        const std::string call = request.header(RestMPNetworkInterface::k_callHeader);
         if (const Response* known = FindAnswer(call)) return *known;
         const SavedAsOne together;  // a prize and that it was given, a truck and what its rest cost
-        const std::string givenUp = request.header(k_givenUpHeader);
+        const std::string givenUp = request.header(RestMPNetworkInterface::k_givenUpHeader);
         if (!givenUp.empty() && givenUp == m_lastTry.call) {
             m_state.retryCost = m_lastTry.gems;
             GiveBackTries(m_lastTry.gems);

@@ -98,9 +98,6 @@ private:
     Settings m_settings;
     std::vector<Player> m_people;
     std::deque<std::pair<std::string, Response>> m_answers;  // by the call's id: one asked again is paid once
-    struct {
-        std::string request, id;
-    } m_unanswered;  // what the game asked last, if in vain
 
     std::string m_call;  // the one that is being answered
     struct {

@@ -6,6 +6,8 @@
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
+#include "game/multiplayer/MultiplayerManager.h"
+#include "game/multiplayer/RestMPNetworkInterface.h"
 #include "game/progression/adverts/AdsManager.h"
 #include "game/progression/gifts/GiftManager.h"
 #include "game/progression/money/Currency.h"
@@ -178,6 +180,40 @@ TEST_F(GameServer, ManagersAskItAndTakeItsAnswers) {
         EXPECT_THAT(asked, Contains(call.request));
         Waits(1, [] { return false; });
     }
+}
+
+// By the ids of its calls it knows what was asked again, and is paid once, and what the player has given up.
+TEST_F(GameServer, ATournamentIsPaidOnceHoweverOftenItIsAsked) {
+    Start();
+    std::vector<std::string> calls, givenUp;
+    int status = 503;
+    for (const char* path : {"/api/game/tournament/startrace", "/api/tournament/tournamentStatus"}) {
+        world->Service<Phone>().Server().Answer(path, [&](const Request& request) {
+            calls.push_back(request.header("X-Call"));
+            givenUp.push_back(request.header("X-Given-Up"));
+            return PhoneServer::Response{status, R"({"raceToken": "00112233-4455-6677-8899-aabbccddeeff"})"};
+        });
+    }
+    MultiplayerManager& tournaments = *Game::MultiplayerManager();
+    tournaments.Open(std::make_unique<RestMPNetworkInterface>());
+    const auto startRace = [&] {
+        std::optional<bool> hasStarted;
+        tournaments.UseRetry(MultiplayerManager::RetryType::PremiumRetry,
+                             [&](bool success, int) { hasStarted = success; });
+        EXPECT_TRUE(Waits(60, [&] { return hasStarted.has_value(); }));
+        return hasStarted.value_or(false);
+    };
+    EXPECT_FALSE(startRace());
+    status = 200;
+    EXPECT_TRUE(startRace());
+    ASSERT_EQ(calls.size(), 3u) << "the first was tried twice";
+    EXPECT_THAT(calls, testing::Each(calls[0]));
+    status = 503;
+    EXPECT_FALSE(startRace());
+    const std::string last = calls.back();
+    EXPECT_NE(last, calls[0]);
+    tournaments.SyncStatus({});
+    EXPECT_TRUE(Waits(60, [&] { return givenUp.back() == last; }));
 }
 
 TEST_F(GameServer, ItKeepsTheSaveAndBringsItBack) {
