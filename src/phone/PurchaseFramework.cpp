@@ -54,11 +54,11 @@ struct Catalogue {
 // One thing bought, from the player's yes to the end of days.
 struct Order {
     MEMBER_ENUM(State, AsksParent, Refused, Paid, Complete)
-    std::string id = {}, product = {}, price = {};
+    std::string id = {}, product = {}, price = {}, account = {};
     State state = State::Paid;
     DateTime answersAt = {};  // the parent
     bool isAllowed = true;
-    FIELDS(id, product, price, state, answersAt, isAllowed)
+    FIELDS(id, product, price, account, state, answersAt, isAllowed)
 };
 
 struct Orders {
@@ -88,12 +88,14 @@ public:
             if (order.state != Order::State::Complete) continue;
             history.push_back(ItemOf(order.product));
             history.back().transactionId = order.id;
+            history.back().account = order.account;
         }
         return history;
     }
 
-    void Buy(const std::string& productId) override {
-        const StoreItem item = ItemOf(productId);
+    void Buy(const std::string& productId, const std::string& account) override {
+        StoreItem item = ItemOf(productId);
+        item.account = account;
         std::optional<PurchaseFailure> refusal = RefusalOf(item);
         if (!refusal && IsAskingPlayer()) refusal = PurchaseFailure::AlreadyBuying;
         if (!refusal && !IsOnline()) refusal = PurchaseFailure::NetworkUnavailable;
@@ -168,8 +170,11 @@ private:
     // --- Orders. Each step is on the disk before anybody hears of it.
 
     Order& Add(const StoreItem& item, Order::State state) {
-        return m_orders.orders.emplace_back(
-            Order{.id = NewId(), .product = item.id, .price = item.words->priceText, .state = state});
+        return m_orders.orders.emplace_back(Order{.id = NewId(),
+                                                  .product = item.id,
+                                                  .price = item.words->priceText,
+                                                  .account = item.account,
+                                                  .state = state});
     }
 
     void Pay(const StoreItem& item) {
@@ -211,6 +216,7 @@ private:
         StoreItem item = ItemOf(order->product);
         item.transactionId = id;
         item.receipt = ReceiptOf(*order);
+        item.account = order->account;
         const PurchaseAnswer answer = listener->OnPurchase(item);
         Order* answered = Find(id);
         if (answer != PurchaseAnswer::Complete || answered->state != Order::State::Paid) return;

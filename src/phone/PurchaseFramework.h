@@ -26,6 +26,7 @@ struct StoreItem {
     bool isAvailable = false, isOwned = false;
     bool isAwaitingPayment = false;      // ordered, but a parent hasn't answered yet
     std::string transactionId, receipt;  // of the purchase, if there is one; the receipt is a JSON text
+    std::string account;                 // that has ordered it, if Buy was told
 };
 
 // Who talks to the game's side of a purchase: all of it comes on the main thread, in a later frame.
@@ -46,7 +47,7 @@ public:
     virtual std::vector<StoreItem> Items() const = 0;
     // What was bought on this phone and completed, as far as the store still knows: many forget what was used up.
     virtual std::vector<StoreItem> History() const = 0;
-    virtual void Buy(const std::string& productId) = 0;
+    virtual void Buy(const std::string& productId, const std::string& account) = 0;
     virtual bool IsAskingPlayer() const = 0;  // its sheet lies over the game
 };
 

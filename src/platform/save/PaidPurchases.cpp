@@ -10,6 +10,7 @@
 #include "phone/Phone.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/WhichSave.h"
 
 namespace {
 
@@ -51,6 +52,14 @@ struct OwnLists {
     Orders given = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_given), account);
     Orders heardOf = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_heardOf), account);
 
+    // Another player may have signed in since it was ordered, and taken his own copy.
+    std::string OwnerOf(const PaidPurchases::Purchase& purchase) const {
+        const std::string former = " " + VorlaPlayerPrefs::GetString(PaidPurchases::k_formerAccounts) + " ";
+        const bool isOurs =
+            purchase.account.empty() || account.empty() || former.find(" " + purchase.account + " ") != former.npos;
+        return isOurs ? account : purchase.account;
+    }
+
     void Keep() const {
         Set(PaidPurchases::k_given, Write(given, account));
         Set(PaidPurchases::k_heardOf, Write(heardOf, account));
@@ -66,16 +75,24 @@ private:
 
 bool PaidPurchases::Has(const std::string& transaction) { return OwnLists().given.contains(transaction); }
 
+bool PaidPurchases::IsOurs(const Purchase& purchase) {
+    const OwnLists own;
+    return own.OwnerOf(purchase) == own.account;
+}
+
 void PaidPurchases::Add(const Purchase& purchase) {
     OwnLists own;
-    const auto known = own.heardOf.extract(purchase.transaction);
-    own.given[purchase.transaction] = known ? known.mapped() : Order{purchase.product, PayingAccount()};
+    own.heardOf.erase(purchase.transaction);
+    const std::string owner = own.OwnerOf(purchase);
+    (owner == own.account ? own.given : own.heardOf)[purchase.transaction] = {purchase.product, owner};
     own.Keep();
 }
 
 bool PaidPurchases::IsOnDisk(const std::string& transaction) {
     FinishWriting();
-    return Read(Prefs("user", false).GetString(k_given), "").contains(transaction);
+    const Prefs copy("user", false);
+    return Read(copy.GetString(k_given), "").contains(transaction) ||
+           !Read(copy.GetString(k_heardOf), "")[transaction].account.empty();  // another player's
 }
 
 std::vector<PaidPurchases::Purchase> PaidPurchases::Owed() {
@@ -98,10 +115,11 @@ void PaidPurchases::HearOfStore(const std::vector<Purchase>& closed) {
     OwnLists own;
     const Orders settled = Read(phone.GetString(k_settled), own.account);
     Orders news;
-    for (const auto& [transaction, product] : closed) {
+    for (const Purchase& each : closed) {
+        const std::string& transaction = each.transaction;
         const bool isKnown =
             own.given.contains(transaction) || own.heardOf.contains(transaction) || settled.contains(transaction);
-        if (!isKnown) news[transaction] = {product, own.account};
+        if (!isKnown) news[transaction] = {each.product, own.OwnerOf(each)};
     }
     if (!phone.HasKey(k_settled)) return phone.SetString(k_settled, Write(news, own.account));
     own.heardOf.merge(news);
@@ -121,8 +139,11 @@ void PaidPurchases::Hear(Prefs& copy, const std::string& known, const std::strin
     for (const auto& order : Read(known, account)) {
         if (!given.contains(order.first)) heardOf.insert(order);
     }
-    for (const auto& [key, text] :
-         {std::pair(k_given, Write(given, account)), {k_heardOf, Write(heardOf, account)}, {k_account, account}}) {
+    const std::string former = copy.GetString(k_formerAccounts);
+    for (const auto& [key, text] : {std::pair(k_given, Write(given, account)),
+                                    {k_heardOf, Write(heardOf, account)},
+                                    {k_account, account},
+                                    {k_formerAccounts, before == account ? former : WithMark(former, before)}}) {
         if (copy.GetString(key) != text) copy.SetString(key, text);
     }
 }

@@ -89,7 +89,7 @@ void PurchasingFrameworkStrategy::OnInitialized(PurchaseStore* store, PurchaseEx
     if (isRestoring) m_storeParent->StartRoutine(RestoreTransactionsFinished());
 
     std::vector<PaidPurchases::Purchase> history;
-    for (const StoreItem& item : store->History()) history.push_back({item.transactionId, item.id});
+    for (const StoreItem& item : store->History()) history.push_back({item.transactionId, item.id, item.account});
     PaidPurchases::HearOfStore(history);
     VorlaStore::GiveOwed();
 }
@@ -186,7 +186,7 @@ bool PurchasingFrameworkStrategy::StartPurchase(const std::string& productId) {
         return false;
     }
     VorlaCore::Log("VorlaStore: Start purchase of product: " + productId);
-    m_controller->Buy(productId);
+    m_controller->Buy(productId, VorlaPlayerPrefs::GetString(PaidPurchases::k_account, "", false));
     IsWaitingForPurchaseToComplete = true;
     m_purchase = productId;
     m_storeParent->StartRoutine(GiveUpOnPurchase(++m_numPurchases));
@@ -228,12 +228,14 @@ PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {
         EndWaitingFor(item.id);
         return PurchaseAnswer::Pending;
     }
+    const PaidPurchases::Purchase purchase{item.transactionId, item.id, item.account};
+    const bool isOurs = PaidPurchases::IsOurs(purchase);
     if (!PaidPurchases::Has(item.transactionId)) {
         const SavedAsOne together;
-        Give(item);
-        PaidPurchases::Add({item.transactionId, item.id});
+        if (isOurs) Give(item);
+        PaidPurchases::Add(purchase);
     }
-    EndWaitingFor(item.id);
+    if (isOurs) EndWaitingFor(item.id);
     if (PaidPurchases::IsOnDisk(item.transactionId)) return PurchaseAnswer::Complete;
     LogError("VorlaStore: the purchase " + item.transactionId + " isn't saved yet; the store keeps it until it is");
     return PurchaseAnswer::Pending;

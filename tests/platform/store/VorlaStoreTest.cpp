@@ -3,11 +3,13 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Json.h"
 #include "engine/device/Device.h"
+#include "phone/CloudStore.h"
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/analytics/VorlaAnalytics.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/PaidPurchases.h"
 #include "platform/save/VorlaSaveManager.h"
 #include "platform/store/EditorStoreStrategy.h"
 #include "platform/store/VorlaCurrency.h"
@@ -174,6 +176,49 @@ TEST_F(Store, AParentMayAnswerWhileTheGameIsClosed) {
     VorlaStore::RequestProductList(false);
     EXPECT_THAT(shop.Wait(1), ElementsAre("set up", "sold gems.pocket", "confirmed gems.pocket"));
     EXPECT_EQ(shop.Gems(), 2000);
+}
+
+// Until a parent answers, another player may sign in and take his own copy, or the same one change his account.
+TEST_F(Store, AnOrderIsGivenToWhoMadeIt) {
+    TestClock clock;
+    const auto order = [](Shop& shop) {
+        shop.world.Service<Phone>().SetNext("Store.AskParent", "after 3600 succeed");
+        shop.Buy("gems.pocket", "fail AskParent");
+    };
+    const auto signIn = [](const std::string& account, bool takesOwnCopy) {
+        Prefs& copy = *VorlaPlayerPrefs::LocalPrefs();
+        const std::string known = PaidPurchases::KnownTo(copy);
+        if (takesOwnCopy) copy.Clear();
+        PaidPurchases::Hear(copy, known, account);
+        copy.Save();
+    };
+    std::string anna;
+    {
+        Shop shop;
+        shop.Open();
+        anna = shop.world.Service<Phone>().Get<CloudStore>().ActiveUser()->id;
+        signIn(anna, false);
+        order(shop);
+        signIn("ben", true);
+    }
+    clock.Advance(3600);
+    {
+        Shop shop;
+        shop.Open();
+        EXPECT_EQ(shop.Gems(), 0) << "Ben hasn't ordered anything";
+        signIn(anna, true);
+    }
+    {
+        Shop shop;
+        shop.Open();
+        EXPECT_EQ(shop.Gems(), 2000);
+        order(shop);
+        signIn("anna2", false);
+    }
+    clock.Advance(3600);
+    Shop shop;
+    shop.Open();
+    EXPECT_EQ(shop.Gems(), 4000);
 }
 
 TEST_F(Store, WhatCanBeOwnedOnceIsOrderedOnce) {
