@@ -79,6 +79,9 @@ void TournamentService::Begin() {
         if (const std::string text = VorlaPlayerPrefs::GetString(k_stateKey); !text.empty())
             m_state = FromJson<State>(text);
     });
+    // The game itself is about to give back what was paid for the run in which it ended.
+    m_state.triesGems -= std::min(m_state.triesGems, Currency::SpentInRun());
+    Save();
     m_phone->On(k_seasonEnds, [this](const Outcome&) {
         m_state.seasonEnd = UtcNow();
         Game::MultiplayerManager()->SyncStatus({});
@@ -201,7 +204,7 @@ void TournamentService::LookAtClock() {
 }
 
 void TournamentService::BeginSeason() {
-    GiveBackTries(m_triesGems);
+    GiveBackTries(m_state.triesGems);
     const int32_t unused = std::exchange(m_state.unusedGems, 0);
     if (unused > 0) Game::Currency()->AddToBalance({Currency::k_premium, unused}, false);
     ++m_state.season;
@@ -435,7 +438,7 @@ void TournamentService::WithdrawRace() {
 void TournamentService::GiveBackTries(int32_t gems) {
     m_lastTry = {};
     if (gems == 0) return;
-    m_triesGems -= gems;
+    m_state.triesGems -= gems;
     Game::Currency()->AddToBalance({Currency::k_premium, gems}, false);
     Currency::KeepSpentInRun();  // or the next start would give them back once more
 }
@@ -461,7 +464,7 @@ ValueMap TournamentService::StartRace(const Value& asked) {
         throw Refusal(409, "there is no race to drive again");
     } else if (type == RetryType::PremiumRetry) {
         Charge(Currency::k_premium, m_state.retryCost, Currency::PurchaseType::PVPLife, "PVPLife");
-        m_triesGems += m_state.retryCost;
+        m_state.triesGems += m_state.retryCost;
         m_lastTry = {m_call, m_state.retryCost};
         m_state.retryCost += m_settings.retryCost;
     }
@@ -492,7 +495,8 @@ ValueMap TournamentService::EndRace(const Value& asked) {
     m_state.winStreak = result.winStreak;
     m_state.raceToken = {};
     m_state.unusedGems = 0;
-    if (UtcNow() < m_state.seasonEnd) m_triesGems = 0;  // later, the last one may have been left on its start line
+    if (UtcNow() < m_state.seasonEnd)
+        m_state.triesGems = 0;  // later, the last one may have been left on its start line
     m_lastTry = {};
     ++m_state.races;
     ++m_state.round;

@@ -103,8 +103,7 @@ private:
     struct {
         std::string call;
         int32_t gems = 0;
-    } m_lastTry;              // that was paid
-    int32_t m_triesGems = 0;  // paid for other tries of this race; when the game ends in one, it gives them back itself
+    } m_lastTry;  // that was paid
 
     // What outlives the run
     struct State {
@@ -117,14 +116,15 @@ private:
         int32_t round = 0, rival = 0;  // which stage, and how many others were asked for there
         int32_t races = 0;             // that the player has ended in this season
         int32_t unusedGems = 0;        // paid for rivals and rests since then; a season that ends gives them back
+        int32_t triesGems = 0;         // paid for other tries of this race, likewise
         std::vector<Player> rivals;
         DateTime rivalsRace;  // when they do next
         std::vector<Resting> resting;
         bool hasPrize = false;
         TournamentReward prize;
         FIELDS(season, seasonId, raceToken, seasonEnd, league, score, winStreak, freeFuel, retryCost, goldMedals,
-               silverMedals, bronzeMedals, round, rival, races, unusedGems, rivals, rivalsRace, resting, hasPrize,
-               prize)
+               silverMedals, bronzeMedals, round, rival, races, unusedGems, triesGems, rivals, rivalsRace, resting,
+               hasPrize, prize)
     };
     State m_state;
 };
