@@ -36,6 +36,8 @@ constexpr size_t k_lateTankOffer = 4;  // among the level offers
 
 // Products that are paid for, but whose offers weren't known yet.
 constexpr const char* k_paidKey = "OffersPaidFor";
+// With a truck's name: it was brought back by the store's books, and its order may still be heard of.
+constexpr const char* k_restoredKey = "Restored_";
 
 TimeSpan DurationOf(const PlayerOffers::OfferData& offer) { return TimeSpan::FromSeconds(60.0 * offer.m_duration); }
 
@@ -480,8 +482,12 @@ void PlayerOffers::AwardOffer(const OfferBundle& bundle) const {
         if (item.m_type != OfferBundle::ItemType::Vehicle) continue;
         Truck* truck = FindTruck(item.m_name);
         if (!truck) continue;
-        if (truck->IsUnlocked()) {  // won while a parent was thinking
-            Game::Currency()->AddWhole({Currency::k_premium, truck->m_cost}, false);
+        if (truck->IsUnlocked()) {
+            const std::string restored = k_restoredKey + item.m_name;
+            if (VorlaPlayerPrefs::HasKey(restored))
+                VorlaPlayerPrefs::DeleteKey(restored);
+            else  // won while a parent was thinking
+                Game::Currency()->AddWhole({Currency::k_premium, truck->m_cost}, false);
             continue;
         }
         truck->Unlock();
@@ -535,7 +541,9 @@ void PlayerOffers::RestorePurchasedOffers() const {
         if (waiting.find(" " + bundle.m_productId + " ") != waiting.npos) continue;
         for (const OfferBundle::BundleItem& item : bundle.m_items) {
             const Truck* truck = item.m_type == OfferBundle::ItemType::Vehicle ? FindTruck(item.m_name) : nullptr;
-            if (truck) SaveManager::Current()->GetDataForTruck(truck->Type())->m_isUnlocked = true;
+            if (!truck || truck->IsUnlocked()) continue;
+            SaveManager::Current()->GetDataForTruck(truck->Type())->m_isUnlocked = true;
+            VorlaPlayerPrefs::SetBool(k_restoredKey + item.m_name, true);
         }
     }
 }

@@ -10,6 +10,7 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/campaigns/VorlaCampaigns.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
+#include "platform/save/PaidPurchases.h"
 #include "platform/save/VorlaSaveManager.h"
 
 namespace {
@@ -79,6 +80,10 @@ TEST_F(Purchases, WhoHasPaidIsKnownOnHisNextPhone) {
     }
     StoreRun run;
     EXPECT_TRUE(hasBoat());
+    const int gems = run.Gems();
+    PaidPurchases::Hear(*VorlaPlayerPrefs::LocalPrefs(), "offer.boat|T1", "");
+    VorlaStore::GiveOwed();
+    EXPECT_EQ(run.Gems(), gems + 2000) << "the cloud knows the order, whose truck is there already";
 }
 
 TEST_F(Purchases, RestoringAlwaysSaysHowItEnds) {
