@@ -510,7 +510,7 @@ void Level::PushLauncher() {
 }
 
 void Level::NoteCheckpoints() {
-    if (!m_truckController) return;
+    if (!m_truckController || m_truckController->IsDead()) return;
     const float x = m_truckController->PlayerPosition();
     for (const LevelSection& section : m_levelSections) {
         if (section.m_type != LevelSection::LevelSectionType::Checkpoint) continue;

@@ -90,16 +90,4 @@ TEST_F(Pickups, ACheckpointIsReachedOnceARace) {
     }
 }
 
-TEST_F(Pickups, AWreckThatSlidesOnReachesNoCheckpoint) {
-    Hear(EnumTypeOf(GameEventCode{}));
-    Clone(*FindTemplate("TropicalCheckpoint"), {.position = Vec3(20, 0, 0)});
-    PutTruckAt(19);
-    Truck().TriggerOutOfFuelDeath();
-    Truck().RigidBodyNear()->SetVelocity({20, 0});
-    Wait(0.3);
-    ASSERT_TRUE(Truck().IsDead());
-    ASSERT_GT(Truck().PlayerPosition(), 20);
-    EXPECT_THAT(m_events, testing::Not(testing::Contains("Checkpoint_Reached")));
-}
-
 }  // namespace

@@ -272,6 +272,21 @@ TEST(Race, RunsFromTheFirstPressToTheResults) {
     EXPECT_NEAR(race.X(), -5, 0.1);
 }
 
+TEST(Race, AWreckThatSlidesOnReachesNoCheckpoint) {
+    TrackRace race(k_short, "Micro");
+    bool isGateOpen = false;
+    const RouterSubscription onGate(EventRouter::Global(), [&](const EnumValue&, const Value&) { isGateOpen = true; },
+                                    {GameEventCode::Checkpoint_Reached});
+    while (race.X() < 58) race.Step(true, false);
+    race.Truck().TriggerOutOfFuelDeath();
+    race.Truck().RigidBodyNear()->SetVelocity({20, 0});
+    for (int i = 0; i < 20; ++i) race.Step(false, false);
+    ASSERT_TRUE(race.Truck().IsDead());
+    ASSERT_GT(race.X(), 60);
+    EXPECT_FALSE(isGateOpen);
+    EXPECT_FALSE(race.GetLevel().CanRespawn());
+}
+
 TEST(Race, IsShownAgainOnThePlayersOwnTruck) {
     TrackRace race(k_short, "Buggy");
     Level& level = race.GetLevel();
