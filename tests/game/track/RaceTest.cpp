@@ -138,16 +138,23 @@ TEST(Race, WreckingBallsLetEverySteadySpeedPass) {
     }
 }
 
-TEST(Race, AWarningSignStepsAsideForACheckpoint) {
-    TrackRace race(
-        R"({ "sections": [ { "hill": [[0,0,0],[20,4],[40,4,0]] }, { "type": "Checkpoint" }, { "hill": [[0,0,0],[22,0,0]] },
-                                      { "type": "Catapult" }, { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })",
-        "Micro");
-    const Object* sign = race.GetWorld().FindObject("BrakeAhead");
-    ASSERT_TRUE(sign);
-    EXPECT_LT(sign->Position().x, 39);  // 26 m before the catapult it would hide the gate
-    EXPECT_GT(sign->Position().x, 34);
-    EXPECT_NEAR(sign->Position().y, 4, 0.1f);
+TEST(Race, WarningSignsStandOnTheRoadAndHideNoBoard) {
+    struct Place {
+        const char* way;  // to a catapult, whose sign would stand 26 m before it
+        float x, y;
+    };
+    for (const auto& [way, x, y] :
+         {Place{R"({ "hill": [[0,0,0],[42,0,0]] })", 17.5f, 0},
+          Place{R"({ "hill": [[0,0,0],[20,4],[40,4,0]] }, { "type": "Checkpoint" }, { "hill": [[0,0,0],[22,0,0]] })",
+                38, 4}}) {
+        TrackRace race(std::string(R"({ "sections": [ )") + way +
+                           R"(, { "type": "Catapult" }, { "hill": [[0,0,0],[60,0,0]] }, { "type": "FinishLine" } ] })",
+                       "Micro");
+        const Object* sign = race.GetWorld().FindObject("BrakeAhead");
+        ASSERT_TRUE(sign) << way;
+        EXPECT_NEAR(sign->Position().x, x, 0.1f) << way;
+        EXPECT_NEAR(sign->Position().y, y, 0.1f) << way;
+    }
 }
 
 // There are twenty at a time.
