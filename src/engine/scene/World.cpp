@@ -82,7 +82,7 @@ void World::Frame(double realSeconds) {
     m_time.real += realSeconds;
     m_time.realDelta = realSeconds;
     m_time.delta = std::min(realSeconds, m_largestFrame) * m_timeScale;
-    m_time.smoothDelta += (m_time.delta - m_time.smoothDelta) * 0.2;
+    if (realSeconds > 0) m_time.smoothDelta += (realSeconds - m_time.smoothDelta) * 0.2;
     m_gameClock += m_time.delta;
     const double gameNow = m_gameClock;
 

@@ -15,7 +15,7 @@ struct FrameTime {
     double real = 0;   // since start, never scaled or paused
     double delta = 0;  // game seconds of this frame, or of the step
     double realDelta = 0;
-    double smoothDelta = 0;  // of game time, over the last frames
+    double smoothDelta = 0;  // of real time, over the last frames
     int64_t frame = 0;
     bool isInStep = false;
 };

@@ -356,7 +356,7 @@ struct TouchUpElementRequest : ElementRequest {
 struct TouchLongClickElementRequest : ElementRequest {
     using ElementRequest::ElementRequest;
     bool Process(Value&) override {
-        const double now = World::Current().Time().game;
+        const double now = World::Current().Time().real;
         if (!m_endTime) {
             m_endTime = now + static_cast<double>(Number("duration"));
             Touch(TheObject(), Place(), Place());
@@ -372,7 +372,7 @@ struct TouchLongClickElementRequest : ElementRequest {
     bool TakesTime() const override { return true; }
 
 private:
-    std::optional<double> m_endTime;  // of the game's clock
+    std::optional<double> m_endTime;  // of the real clock: the game's stands in menus
 };
 
 // --- For whole runs

@@ -74,7 +74,7 @@ Routine VorlaAppium::Hold(Ref<Object> object, float seconds) {
     co_await NextFrame();
     for (double time = 0; object && time < static_cast<double>(seconds);) {
         EventSystem::Send(*object, UIEventKind::PointerDown, event);
-        time += GetWorld().Time().delta;
+        time += GetWorld().Time().realDelta;
         co_await NextFrame();
     }
     if (object) EventSystem::Send(*object, UIEventKind::PointerUp, event);
@@ -108,7 +108,7 @@ Routine VorlaAppium::Drag(Ref<Object> dragged, Ref<Object> target, Way way) {
     if (dragged) EventSystem::Send(*dragged, UIEventKind::BeginDrag, event);
     co_await NextFrame();
     for (float time = 0; dragged && time < way.seconds;) {
-        time += static_cast<float>(GetWorld().Time().delta);
+        time += static_cast<float>(GetWorld().Time().realDelta);
         event.position = event.pressPosition = way.from + (way.to - way.from) * std::sin(time / way.seconds * k_pi / 2);
         m_fakePointerPos = event.position;
         EventSystem::Send(*dragged, UIEventKind::Drag, event);

@@ -119,12 +119,14 @@ TEST_F(Automation, NoFingerStaysOnWhatIsGone) {
     EXPECT_FALSE(m_world.Service<Input>().IsAnyPointerDown());
 }
 
-TEST_F(Automation, ALongClickAnswersAfterItsTime) {
-    const double before = m_world.Time().game;
+TEST_F(Automation, ALongClickAnswersAfterItsTimeAlsoWhereTheGameStands) {
+    m_world.SetTimeScale(0);
+    const double before = m_world.Time().real;
     EXPECT_EQ(Post("TouchLongClickElement", {{"elementId", Find("Play (1)")}, {"duration", 1.5}})["status"].AsText(),
               "0");
-    EXPECT_GE(m_world.Time().game, before + 1.5);
+    EXPECT_GE(m_world.Time().real, before + 1.5);
     EXPECT_FALSE(m_pedal->m_isHeld);
+    EXPECT_EQ(VorlaAppium::Create()->FrameRate(), 30);
 }
 
 TEST_F(Automation, AClientThatHangsUpTakesItsFingerAlong) {
@@ -158,6 +160,7 @@ TEST_F(Automation, MembersAreReachedByNameAndOnlyRegisteredOnes) {
 }
 
 TEST_F(Automation, AHoldLastsAsLongAsAsked) {
+    m_world.SetTimeScale(0);
     VorlaAppium* hands = VorlaAppium::Create();
     EXPECT_FALSE(hands->PerformHold("Play (1)"));
     EXPECT_FALSE(hands->PerformHold("Nobody,2"));
