@@ -74,6 +74,10 @@ void Game::OnStart() {
 }
 
 void Game::StartGame() {
+    if (TruckLibrary()->Trucks().empty() || SetLibrary()->Stages().empty()) {
+        LogError("Without trucks and stages there is no game");  // what is wrong with their file was told before
+        return GetWorld().AskToQuit();
+    }
     GetWorld().KeepAcrossScenes(GetObject());
     const bool isChild = Player::IsChild();
     EventRouter& events = EventRouter::Global();

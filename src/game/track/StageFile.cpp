@@ -63,6 +63,7 @@ void ReadPickups(LevelSection& section, const Value& coins, const Value& fuel, c
     Within("coins", [&] {
         ReadList(section.m_coins, coins, [&](const Value& list) {
             NeedSize(list, 2, 5);
+            if (Number(list, 3, 1) > 100) throw TypeError("more than 100 coins in a row");  // would fill the memory
             const int count = static_cast<int>(Number(list, 3, 1));
             for (int i = 0; i < count; ++i) {
                 const float x = Number(list, 0, 0) + static_cast<float>(i) * Number(list, 4, 2);

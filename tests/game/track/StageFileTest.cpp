@@ -75,6 +75,7 @@ INSTANTIATE_TEST_SUITE_P(
         BrokenStage{"HoleBehindCars", R"({"sections": [{"type": "CarCrushing", "carCrushingLength": 40}]})",
                     "sections[0].carCrushingLength: must be 30"},
         BrokenStage{"CoinTier", R"({"sections": [{"coins": [[1,1,4]]}]})", "coins: tier 4"},
+        BrokenStage{"CoinsWithoutEnd", R"({"sections": [{"coins": [[1,1], [60,1.1,2,1e9,4]]}]})", "coins[1]"},
         BrokenStage{"UnknownProp", R"({"sections": [{"props": [["Crate",1,1],["Crayt",1,1]]}]})", "props[1]"},
         BrokenStage{"SamplingStep", R"({"sections": [{"lengthSampleOffset": 0}]})", "lengthSampleOffset"},
         BrokenStage{
