@@ -165,8 +165,11 @@ void AndroidNotificationStrategy::AddLocalNotification(const VorlaNotificationDe
 void AndroidNotificationStrategy::AddLocalNotification(const std::string& name, const std::string& title,
                                                        const std::string& body, TimeSpan delay,
                                                        const std::string& channelId, const Texts* extraData,
-                                                       int /*badgeNumber: this kind of phone counts itself*/,
+                                                       int badgeNumber,  // this kind of phone counts itself
                                                        const INotificationIconInterface* icons) {
+    LogInfo("AddLocalNotification " + name + ", " + title + ", " + body + ", " + FormatSpan(delay) + ", " + channelId +
+            ", " + (extraData ? DictToString(*extraData) : "no data") + ", badge " + std::to_string(badgeNumber) +
+            (icons ? ", with icons" : ", no icons"));
     if (name.empty()) {
         VorlaCore::Log("Name is empty or null - Notification not scheduled - Exit");
         return;

@@ -106,7 +106,8 @@ void GPGSProvider::Logout() {
 
 void GPGSProvider::SetGPGSAuthCode(const std::string& authCode) {
     m_authCode = authCode;
-    if (m_authCode.empty()) VorlaCore::LogError("[GPGS] No GPGSAuthCode received!");
+    if (m_authCode.empty()) return VorlaCore::LogError("[GPGS] No GPGSAuthCode received!");
+    VorlaCore::Log("[GPGS] GPGSAuthCode received");
 }
 
 std::string GPGSProvider::AccessToken() { return m_authToken = m_authCode; }
