@@ -79,14 +79,16 @@ void RequireReferences(const Component& component, std::string_view framework) {
 }
 
 // What a key answers with, unless its file says so itself: sound="None" keeps it silent.
-void GiveSounds(VorlaButton& button) {
-    if (!button.m_onClickSound.Name().empty()) return;
+void GiveFeedback(VorlaButton& button) {
+    if (button.m_onClickSound.Name() == "None") return;
     const ButtonActionType action = button.m_actionType;
     const bool isWayBack = action == ButtonActionType::OnBackButton || action == ButtonActionType::Cancel;
     const bool isChoice = action == ButtonActionType::ToggleSelected;  // felt when it is made: FeedbackEventCode
-    button.m_onClickSound = isWayBack  ? SoundClipNames::BackButton
-                            : isChoice ? SoundClipNames::DefaultTabPress
-                                       : SoundClipNames::DefaultButtonPress;
+    if (button.m_onClickSound.Name().empty()) {
+        button.m_onClickSound = isWayBack  ? SoundClipNames::BackButton
+                                : isChoice ? SoundClipNames::DefaultTabPress
+                                           : SoundClipNames::DefaultButtonPress;
+    }
     if (button.m_disabledSound.Name().empty()) button.m_disabledSound = SoundClipNames::LockedButton;
     if (!isChoice && button.m_hapticFeedback == HapticFeedbackType::None)
         button.m_hapticFeedback = HapticFeedbackType::ImpactLight;
@@ -170,7 +172,7 @@ void On(const char* component, const char* name, void (*set)(T& component, const
         const bool saysNothing = button.m_actionType.Value() == ButtonActionType::None;
         if (saysNothing && (name == "closeButton" || name == "backButton"))
             button.m_actionType = ButtonActionType::OnBackButton;
-        GiveSounds(button);
+        GiveFeedback(button);
     });
 
     On<VorlaRapidActionButton>("VorlaRapidActionButton", "rapid",

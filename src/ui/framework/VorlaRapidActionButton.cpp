@@ -34,8 +34,7 @@ void VorlaEventTrigger::Forward(UIEventKind kind, PointerEvent& event) {
     const bool isPress = kind == UIEventKind::PointerDown || kind == UIEventKind::PointerClick ||
                          kind == UIEventKind::PotentialDrag || kind == UIEventKind::BeginDrag ||
                          kind == UIEventKind::Select || kind == UIEventKind::Submit;
-    if (!isPress || IsHeard(event, m_advanced.m_allowMultitouch))
-        UIEventTrigger::Forward(kind, event);
+    if (!isPress || IsHeard(event, m_advanced.m_allowMultitouch)) UIEventTrigger::Forward(kind, event);
 }
 
 // --- Life

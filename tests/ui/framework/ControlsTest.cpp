@@ -81,8 +81,7 @@ TEST_F(ControlsTest, TheGateKeepsPressesApart) {
 // --- Buttons
 
 TEST_F(ControlsTest, ButtonsActSoundAndTap) {
-    Open(R"xml(<use part="lime" id="go" do="Confirm" off="OpenPopup(PausePopup)" sound="StoreOpen"
-               disabledSound="LockedButton" haptic="ImpactLight"/>)xml");
+    Open(R"xml(<use part="lime" id="go" do="Confirm" off="OpenPopup(PausePopup)" sound="StoreOpen"/>)xml");
     player.Press("go");
     EXPECT_THAT(Heard(), ElementsAre("tap ImpactLight", "sound StoreOpen", "RaceScreen Confirm"));
     player.Press("go");  // too soon: felt, but refused

@@ -61,9 +61,7 @@ protected:
         for (const auto& [key, value] : more) message[key] = value;
         return message;
     }
-    void Look(const std::string& name) {
-        player.Picture(name);
-    }
+    void Look(const std::string& name) { player.Picture(name); }
     void OpenInbox() {
         player.Wait(0.5);
         player.Press("campaignbutton");
