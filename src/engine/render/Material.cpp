@@ -126,9 +126,3 @@ void Globals::Set(Name name, ShaderValue value) {
 const ShaderValue* Globals::Find(Name name) { return g_globals.Find(name); }
 uint64_t Globals::Version() { return g_globals.Version(); }
 void Globals::Clear() { g_globals = {}; }
-
-bool Globals::IsKeywordOn(Name name) {
-    const ShaderValue* value = g_globals.Find(name);
-    const float* number = value ? std::get_if<float>(value) : nullptr;
-    return number && *number != 0;
-}

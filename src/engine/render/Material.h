@@ -53,7 +53,6 @@ public:
     Vec4 GetVector(Name name, Vec4 fallback = Vec4(0)) const;
     Colour GetColour(Name name) const;  // white where it isn't set
     std::shared_ptr<Texture> GetTexture(Name name) const;
-    bool IsKeywordOn(Name name) const { return GetFloat(name) != 0; }
     bool HasProperty(Name name) const;  // set here, or read by the shader
 
     int Queue() const;  // the shader's, unless set
@@ -86,7 +85,6 @@ public:
     static void Set(Name name, ShaderValue value);
     static void SetKeyword(Name name, bool isOn) { Set(name, isOn ? 1.0f : 0.0f); }
     static const ShaderValue* Find(Name name);
-    static bool IsKeywordOn(Name name);
     static uint64_t Version();
     static void Clear();
 };

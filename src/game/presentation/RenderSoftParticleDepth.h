@@ -10,7 +10,7 @@ class Shader;
 class Texture;
 
 // Draws how far away things are, so that smoke fades where it would cut into
-// them. On the race's camera; phones do without.
+// them. For the race's camera, which does without so far.
 class RenderSoftParticleDepth : public Component {
 public:
     LayerSet m_layerMask{0};

@@ -110,7 +110,7 @@ void Level::UpdateHillPhysics() {
     if (m_startlineCollider) m_startlineCollider->SetMaterial(GetHillPhysicsMaterial(m_startlineSurfaceType, true));
 }
 
-// Coins show the icon of the truck that earns them.
+// Coins show the colour of the truck that earns them, and its icon on parts called "Icon", which none has yet.
 void Level::SetupCoinsForPlayerTruck() {
     const Truck* truck = PlayerTruck();
     if (!truck || m_coins.empty()) return;

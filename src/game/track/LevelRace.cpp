@@ -260,7 +260,7 @@ void Level::KeepRun() {
                                  .time = hasFinished ? RaceTime() : StageInfo::k_noBestTimeValue,
                                  .coins = m_normalCurrencyCollected,
                                  .respawns = m_numRespawns,
-                                 .ghost = m_playerRaceRecorder->Data(),
+                                 .ghost = m_playerRaceRecorder ? m_playerRaceRecorder->Data() : std::string(),
                                  .mayUpload = !m_playerWasDebugMoved && !m_maxVelocityExceeded});
 }
 
