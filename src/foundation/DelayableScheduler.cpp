@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Guard.h"
 #include "engine/base/TextForms.h"
+#include "engine/render/Graphics.h"
 #include "engine/scene/World.h"
 #include "platform/core/VorlaCore.h"
 
@@ -58,7 +59,12 @@ void DelayableScheduler::Start() {
     if (m_state == State::Idle) m_state = State::Starting;
 }
 
-double DelayableScheduler::Now() const { return m_world.Time().real + TheClock().RealSeconds() - m_stepBegan; }
+// Where no frames are drawn, work takes no time: a break would let a slow machine's trucks settle before the start.
+double DelayableScheduler::Now() const {
+    const auto* graphics = m_world.ServiceIfMade<Graphics>();
+    const bool isDrawn = !graphics || graphics->m_isOn;
+    return m_world.Time().real + (isDrawn ? TheClock().RealSeconds() - m_stepBegan : 0);
+}
 
 void DelayableScheduler::Step() {
     if (m_state == State::Idle) return;

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/render/Graphics.h"
 #include "engine/scene/World.h"
 #include "foundation/DelayableScheduler.h"
 
@@ -92,6 +93,9 @@ TEST_F(SchedulerTest, TwoSecondsOfWorkGiveTheScreenAFrame) {
     queue.QueueExecution();
     EXPECT_THAT(AfterAFrame(), ElementsAre("a", "b", "c"));
     EXPECT_THAT(AfterAFrame(), ElementsAre("d", "e"));
+    m_world.Service<Graphics>().m_isOn = false;  // nobody looks: a slow machine has the frames of a fast one
+    queue.QueueExecution();
+    EXPECT_THAT(AfterAFrame(), ElementsAre("a", "b", "c", "d", "e"));
     SetLogConsole(true);
 }
 
