@@ -5,6 +5,7 @@
 #include <csignal>
 #include <set>
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
 #include "engine/scene/World.h"
 #include "foundation/EventCodes.h"
@@ -48,6 +49,7 @@ namespace {
 
 struct DebugSections : testing::Test {
     TestPhone phone;
+    TestClock clock;  // the machine's would run ahead of slow frames, and what is unlocked "now" stay locked
     World world;
     DebugGui& gui = world.Service<DebugGui>();
     std::vector<std::string> errors;
