@@ -24,15 +24,20 @@ static void CheckUpgrades(const std::string& file, const Value& truck) {
 TruckCatalogue::TruckCatalogue(World&) {
     const std::string file = FindAssetFile("data/trucks", ".json");
     try {
-        const Value read = ParseContentJson(ReadText(file), file);
+        const std::string text = ReadText(file);
+        const Value read = ParseContentJson(text, file);
         if (const ValueList* trucks = read["trucks"].List()) m_trucks = *trucks;
+        WithLines(text, file, [&] {
+            for (size_t i = 0; i < m_trucks.size(); ++i) {
+                Within("trucks[" + std::to_string(i) + "]", [&] { RefuseUnknownKeys(TypeOf<Truck>(), m_trucks[i]); });
+            }
+        });
         for (const Value& truck : m_trucks) {
-            RefuseUnknownKeys(TypeOf<Truck>(), truck);
             CheckUpgrades(file, truck);
             m_names.push_back(truck["name"].AsText());
         }
     } catch (const std::exception& error) {
-        LogError(file + ": " + error.what());
+        LogError(error.what());
     }
 }
 

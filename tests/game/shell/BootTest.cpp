@@ -329,6 +329,24 @@ TEST_F(Boot, WithoutItsStageThePlayerGetsAnotherOrTheMenu) {
     }
 }
 
+TEST_F(Boot, WithoutTrucksOrStagesTheGameEndsAndTellsWhatIsWrong) {
+    const std::string usualAssets = AssetFolder(), assets = phone.File("assets");
+    ASSERT_EQ(std::system(("cp -rs '" + usualAssets + "' '" + assets + "'").c_str()), 0);
+    SetAssetFolder(assets);
+    for (const auto& [name, text, error] :
+         {std::tuple("trucks.json", "{\"trucks\": [{},\n{\"base\": {\"forwardSped\": 1}}]}",
+                     "trucks.json:2: trucks[1].base.forwardSped: no such field"),
+          {"stages.json", "{\"sets\":\nabc}", "stages.json:2: "}}) {
+        const std::string file = assets + "/data/" + name, usual = ReadFile(file).value();
+        WriteFile(file, text);  // takes the place of the link
+        GameRun run;
+        EXPECT_TRUE(run.Wait(20, [&] { return run.world.IsQuitAsked(); })) << name;
+        EXPECT_THAT(phone.Logged(), Contains(HasSubstr(error)));
+        WriteFile(file, usual);
+    }
+    SetAssetFolder(usualAssets);
+}
+
 TEST_F(Boot, StagesLoadOnDemand) {
     GameRun run;
     ASSERT_TRUE(run.Start());
