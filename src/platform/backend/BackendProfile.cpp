@@ -8,14 +8,6 @@
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
 
-namespace {
-
-constexpr size_t k_maxKeyLength = 64;
-
-std::string AsLocalDate(double unixTime) { return FormatDate(DateTime::FromUnixSeconds(unixTime).ToLocal()); }
-
-}  // namespace
-
 void BackendProfile::Subscribe(Component& component) {
     SubscribeTo(component, BootCodes::BOOT_GameInitialized, [this, &component] {
         VorlaPlayerPrefs::Get()->CloudPrefsConflictEvent.Add(&component, [this] { OnConflict(); });
@@ -24,7 +16,9 @@ void BackendProfile::Subscribe(Component& component) {
 }
 
 bool BackendProfile::IsSignedIn() const { return VorlaBackend::IsLoggedIn(); }
-bool BackendProfile::IsValidKey(const std::string& key) const { return Utf16Length(key) <= k_maxKeyLength; }
+bool BackendProfile::IsValidKey(const std::string& key) const {
+    return Utf16Length(key) <= ProfileEntries::k_maxKeyLength;
+}
 
 void BackendProfile::Log(const std::string& message) { VorlaCore::Log("CloudProfileManager: " + message); }
 
@@ -114,6 +108,36 @@ void BackendProfile::OnLoaded(const Value& response) {
         ServerProfileLoaded();
 }
 
+void BackendProfile::ServerProfileLoaded() {
+    LogVersions("ServerProfileLoaded");
+    VorlaPlayerPrefs::SetConflictInProgress(true);
+    if (m_version != 0 && LocalVersion() < m_version)
+        CopyServerToLocal(m_profile, true);
+    else
+        ResolveConflictTakeLocalPrefs();
+}
+
+void BackendProfile::CopyCloudToLocalPrefs(bool clearLocal) {
+    Prefs* local = VorlaPlayerPrefs::LocalPrefs();
+    if (clearLocal) local->Clear();
+    for (const auto& [key, value] : m_profile) {
+        switch (value.GetKind()) {
+            case Value::Kind::Int32: local->SetInt(key, value.AsInt()); break;
+            case Value::Kind::Int64:
+                local->SetInt(key, static_cast<int32_t>(value.AsInt64()));
+                break;  // its lower half
+            case Value::Kind::Double: local->SetInt(key, value.AsInt()); break;
+            case Value::Kind::Float: local->SetFloat(key, value.AsFloat()); break;
+            case Value::Kind::Bool: local->SetBool(key, value.AsBool()); break;
+            case Value::Kind::Text: local->SetString(key, *value.Text()); break;
+            default: break;
+        }
+    }
+    local->Save();
+    VorlaPlayerPrefs::MarkResolved();
+    TellOfUpdate();
+}
+
 // --- Saving
 
 void BackendProfile::SaveProfile() {
@@ -123,9 +147,9 @@ void BackendProfile::SaveProfile() {
     const std::string userId = VorlaBackend::UserId();
     VorlaCore::Log("VorlaPlayerPrefs[Server]: SaveProfile userId=" + userId +
                    " deviceId=" + VorlaCore::DeviceIdentifier() + " ...");
-    PutText("userId", userId);
-    PutText("device", VorlaCore::DeviceIdentifier());
-    PutText("timeStamp", FormatDouble(LastLocalWrite()));
+    SetString("userId", userId);
+    SetString("device", VorlaCore::DeviceIdentifier());
+    SetString("timeStamp", FormatDouble(LastLocalWrite()));
     m_profile["version"] = m_version + 1;
     Log("Non-delta save...");
     const Ref<BackendProfile> self(this);  // answers end with it
@@ -187,26 +211,7 @@ void BackendProfile::OnConflict() {
         Log("auto-resolving");
         return ResolveConflictTakeLocalPrefs();
     }
-    FillConflictData(m_profile);
+    m_conflictData = ProfileEntries::Summarise(*VorlaPlayerPrefs::LocalPrefs(), m_profile);
     m_conflictPopupPending = true;
     VorlaPlayerPrefs::MarkUnresolved();
-}
-
-void BackendProfile::FillConflictData(const ValueMap& cloud) {
-    const auto inCloud = [&](const char* key) {
-        const Value* value = cloud.Find(key);
-        return value ? value->AsInt() : 0;
-    };
-    const auto here = [](const char* key) { return VorlaPlayerPrefs::GetInt(key, 0, false); };
-    const Value* time = cloud.Find("timeStamp");
-    const auto cloudTime = time ? ParseDouble(time->AsText()) : std::nullopt;
-    const auto localTime = ParseDouble(VorlaPlayerPrefs::GetString("timeStamp", "", false));
-    m_conflictData = {.m_cloudPremium = inCloud("Premium"),
-                      .m_localPremium = here("Premium"),
-                      .m_cloudLifetime = inCloud("LifetimeEarnings"),
-                      .m_localLifetime = here("LifetimeEarnings"),
-                      .m_cloudCars = inCloud("NumCarsOwned"),
-                      .m_localCars = here("NumCarsOwned"),
-                      .m_cloudTimeStamp = cloudTime ? AsLocalDate(*cloudTime) : "",
-                      .m_localTimeStamp = AsLocalDate(localTime.value_or(LastLocalWrite()))};
 }

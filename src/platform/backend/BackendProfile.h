@@ -1,25 +1,18 @@
+// Nothing in the game uses this yet: for a server of the game's own that keeps the player's profile.
 #pragma once
 
 #include <string>
 
 #include "engine/base/Value.h"
 #include "engine/scene/Component.h"
+#include "platform/backend/ProfileEntries.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
-// The player's profile, as a copy in memory, and its way to and from the game's
-// server. Both cloud profiles have it: one beside the phone's cloud, the other
-// on the server alone. The offline server never answers.
+// The player's profile, as a copy in memory, and its way to and from that server.
+// The offline one never answers.
 class BackendProfile : public VorlaPlayerPrefs::ICloudPrefsProvider {
 public:
     MEMBER_ENUM(State, Init, Loading, Saving, Idle)
-
-    // What both sides have, for whoever must choose.
-    struct ConflictData {
-        int32_t m_cloudPremium = 0, m_localPremium = 0;
-        int32_t m_cloudLifetime = 0, m_localLifetime = 0;
-        int32_t m_cloudCars = 0, m_localCars = 0;
-        std::string m_cloudTimeStamp, m_localTimeStamp;  // of the last save, as people read it; empty: unknown
-    };
 
     bool m_isProfileAvailable = false;
     bool m_paused = false;  // during races: nothing is sent
@@ -28,13 +21,14 @@ public:
     bool HasProfile() const { return m_isProfileAvailable; }
     bool IsSignedIn() const override;
     bool IsValidKey(const std::string& key) const override;
-    const ConflictData& ConflictInfo() const { return m_conflictData; }
+    const ProfileEntries::ConflictData& ConflictInfo() const { return m_conflictData; }
     const std::string& LastUserIdLoaded() const { return m_lastUserId; }
 
     void LoadProfile();
     void SaveProfile();
     void ReloadProfile();
     void CreateProfile();
+    void CopyCloudToLocalPrefs(bool clearLocal);  // the copy, under the keys that it has
 
     // The conflicts with the server alone, for which no popup exists.
     bool CanShowPopup() const { return false; }
@@ -42,10 +36,8 @@ public:
     void ShowConflictPopup() { m_conflictPopupPending = false; }
 
 protected:
-    virtual void ServerProfileLoaded() = 0;
+    virtual void ServerProfileLoaded();  // the higher version counts
     virtual void CopyServerToLocal(const Value& profile, bool clearLocal) = 0;
-    // Keys and kinds as the server has them.
-    virtual void PutText(const std::string& key, const std::string& value) { SetString(key, value); }
 
     void Subscribe(Component& component);  // when it wakes
     void RaiseConflict(const std::string& why);
@@ -55,7 +47,6 @@ protected:
     void LogVersions(const std::string& what) const;
     static int32_t LocalVersion();
     static double LastLocalWrite();  // Unix time
-    void FillConflictData(const ValueMap& cloud);
     static void TellOfUpdate();
 
     ValueMap m_profile;  // the copy
@@ -63,7 +54,7 @@ protected:
     int32_t m_version = 0;  // last read or written
     bool m_reloadProfile = false, m_resaveProfile = false;
     bool m_conflictPopupPending = false;
-    ConflictData m_conflictData;
+    ProfileEntries::ConflictData m_conflictData;
 
 private:
     Routine Poll();  // once the game has started

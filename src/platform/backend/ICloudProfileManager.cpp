@@ -3,9 +3,10 @@
 #include <algorithm>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Text.h"
 #include "engine/base/TextForms.h"
 #include "phone/Phone.h"
-#include "platform/backend/ProfileEntries.h"
+#include "platform/backend/VorlaBackend.h"
 #include "platform/core/DeletedAccount.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/logging/VorlaLoggingController.h"
@@ -25,6 +26,7 @@ constexpr double k_longestEmptying = 15;  // s
 
 bool IsSaveLoaded() { return VorlaSaveManager::Instance() && VorlaSaveManager::Current(); }
 std::string LocalSave() { return VorlaSaveManager::LocalCopy(VorlaSaveManager::k_saveName); }
+void LogProfile(const std::string& message) { VorlaCore::Log("CloudProfileManager: " + message); }
 
 }  // namespace
 
@@ -74,7 +76,6 @@ void ICloudProfileManager::OnDisable() {
 void ICloudProfileManager::MeetFirst() {
     VorlaPlayerPrefs::Create();
     if (std::exchange(m_beginsAnew, false)) DeleteAll();
-    SetState(State::Idle);
     m_isProfileAvailable = true;
     Meet(false);
     TellOfUpdate();
@@ -92,7 +93,7 @@ void ICloudProfileManager::Meet(bool isGoodMoment) {
     if (verdict == Verdict::Take && !IsSaveLoaded()) return TakeCloudCopy();
 
     // A running game waits for that, and sends nothing until then.
-    FillConflictData(CloudEntries());
+    m_conflictData = Summarise(*VorlaPlayerPrefs::LocalPrefs(), CloudEntries());
     VorlaPlayerPrefs::MarkUnresolved();
     if (verdict == Verdict::LeaveAlone) return;
     if (!isGoodMoment) return NewsCame();
@@ -161,33 +162,32 @@ void ICloudProfileManager::KeepLocalCopy() {
 // Before the save is loaded: it will find the cloud's in its file.
 void ICloudProfileManager::TakeCloudCopy() {
     VorlaPlayerPrefs::Hold();
-    CopyServerToLocal(CloudEntries(), true);
+    CopyServerToLocal();
     VorlaPlayerPrefs::Release();
     VorlaSaveManager::ReplaceLocal(VorlaSaveManager::k_saveName, GetString(k_save, ""));
 }
 
 void ICloudProfileManager::ResolveConflictTakeLocalPrefs() {
     if (Judge() == Verdict::BeginAnew) return Meet(true);  // deleted while the player was thinking
-    Log("ResolveConflictTakeLocal");
+    LogProfile("ResolveConflictTakeLocal");
     KeepLocalCopy();
-    m_conflictPopupPending = m_paused = false;
-    m_resaveProfile = true;
+    m_paused = false;
     NoteProgress();
     Push();
 }
 
 void ICloudProfileManager::ResolveConflictTakeCloudPrefs() {
     if (Judge() == Verdict::BeginAnew) return Meet(true);
-    Log("ResolveConflictTakeCloud");
-    CopyServerToLocal(CloudEntries(), true);
-    m_conflictPopupPending = m_paused = false;
+    LogProfile("ResolveConflictTakeCloud");
+    CopyServerToLocal();
+    m_paused = false;
 }
 
-void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLocal) {
+void ICloudProfileManager::CopyServerToLocal() {
     Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
-    const ValueMap entries = profile.IsMap() ? *profile.Map() : m_profile, before = Of(local);
+    const ValueMap entries = CloudEntries(), before = Of(local);
     const std::string paid = PaidPurchases::KnownTo(local);
-    if (clearLocal) local.Clear();
+    local.Clear();
     for (const auto& [serverKey, value] : entries) {
         if (!IsPreference(serverKey)) continue;
         std::string key = serverKey;
@@ -217,39 +217,6 @@ void ICloudProfileManager::CopyServerToLocal(const Value& profile, bool clearLoc
     TellOfUpdate();
 }
 
-void ICloudProfileManager::CopyCloudToLocalPrefs(bool clearLocal) {
-    Prefs* local = VorlaPlayerPrefs::LocalPrefs();
-    if (clearLocal) local->Clear();
-    for (const auto& [key, value] : m_profile) {
-        switch (value.GetKind()) {
-            case Value::Kind::Int32: local->SetInt(key, value.AsInt()); break;
-            case Value::Kind::Int64:
-                local->SetInt(key, static_cast<int32_t>(value.AsInt64()));
-                break;  // its lower half
-            case Value::Kind::Double: local->SetInt(key, value.AsInt()); break;
-            case Value::Kind::Float: local->SetFloat(key, value.AsFloat()); break;
-            case Value::Kind::Bool: local->SetBool(key, value.AsBool()); break;
-            case Value::Kind::Text: local->SetString(key, *value.Text()); break;
-            default: break;
-        }
-    }
-    local->Save();
-    VorlaPlayerPrefs::MarkResolved();
-    TellOfUpdate();
-}
-
-// The game's server has a rule of its own.
-void ICloudProfileManager::ServerProfileLoaded() {
-    LogVersions("ServerProfileLoaded");
-    VorlaPlayerPrefs::SetConflictInProgress(true);
-    if (m_version != 0 && LocalVersion() < m_version)
-        CopyServerToLocal(m_profile, true);
-    else
-        ResolveConflictTakeLocalPrefs();
-}
-
-// --- To the cloud
-
 // Whoever reads a preference asks the copy first, so it must know what was changed without it.
 void ICloudProfileManager::Mirror(const std::string& save) {
     m_profile = {};
@@ -258,6 +225,14 @@ void ICloudProfileManager::Mirror(const std::string& save) {
     }
     if (!save.empty()) m_profile[k_save] = save;
 }
+
+void ICloudProfileManager::TellOfUpdate() {
+    if (!VorlaPlayerPrefs::Exists() || VorlaPlayerPrefs::Get()->PrefsUpdatedEvent.IsEmpty()) return;
+    LogProfile("firing PrefsUpdatedEvent...");
+    VorlaPlayerPrefs::Get()->PrefsUpdatedEvent();
+}
+
+// --- To the cloud
 
 void ICloudProfileManager::Sync() {
     if (m_paused || m_isDeleting || VorlaPlayerPrefs::IsHeld()) return;
@@ -275,6 +250,13 @@ void ICloudProfileManager::Sync() {
         Synchronised(isDone);
         if (isDone && version != m_version) Sync();  // there was more meanwhile
     });
+}
+
+void ICloudProfileManager::ServerProfileSaved(int32_t version) {
+    const bool isTaken = !VorlaPlayerPrefs::ConflictInProgress();
+    if (isTaken) VorlaPlayerPrefs::SetInt(k_version, version, false);
+    LogProfile("ServerProfileSaved - server v" + std::to_string(version) +
+               (isTaken ? "" : " NOT taken due to conflict!"));
 }
 
 // When the player last achieved something here, and what the cloud is about to have had. It is kept here first:
@@ -357,6 +339,9 @@ void ICloudProfileManager::DeleteLocalData() {
 }
 
 // --- Values
+
+bool ICloudProfileManager::IsSignedIn() const { return VorlaBackend::IsLoggedIn(); }
+bool ICloudProfileManager::IsValidKey(const std::string& key) const { return Utf16Length(key) <= k_maxKeyLength; }
 
 int32_t ICloudProfileManager::GetInt(const std::string& key, int32_t def) {
     const Value* value = m_profile.Find(key);

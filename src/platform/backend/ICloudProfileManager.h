@@ -7,8 +7,8 @@
 #include "engine/device/Ids.h"
 #include "foundation/VorlaSingleton.h"
 #include "phone/CloudStore.h"
-#include "platform/backend/BackendProfile.h"
-#include "platform/save/WhichSave.h"
+#include "platform/backend/ProfileEntries.h"
+#include "platform/prefs/VorlaPlayerPrefs.h"
 
 // The player's profile in the phone's cloud: a mirror of the preferences, and
 // the save as text under "dat". It follows the player to other phones.
@@ -16,8 +16,9 @@
 // A copy of it in memory answers the preferences; Sync hands that to the cloud. At the start, and whenever
 // another phone has left something there, the copy here meets the cloud's: see Meet. A running game says when
 // there is a moment for another save or a question: Settle. Until then nothing is sent.
-class ICloudProfileManager : public VorlaSingleton<ICloudProfileManager>, public BackendProfile {
+class ICloudProfileManager : public VorlaSingleton<ICloudProfileManager>, public VorlaPlayerPrefs::ICloudPrefsProvider {
 public:
+    bool m_paused = false;         // during races: nothing is sent
     Multicast<bool> Synchronised;  // whether the cloud has what is here
     // The game's: whether the player would miss that save; none when it can't be read.
     std::function<std::optional<bool>(const std::string& save)> m_hasProgress = [](const std::string&) { return true; };
@@ -26,10 +27,10 @@ public:
     void Initialize();  // the first exchange
     bool IsAnswered() const { return m_isAnswered; }
     bool CanUseCloudSave() const { return Store().IsAvailable(); }
-    void Look();  // whether another phone has left something; it is heard of like all news
-    void CopyCloudToLocalPrefs(bool clearLocal);  // under their own keys, and nothing of the save
-    Multicast<> NewsCame;                         // there is something to settle
-    void Settle();                                // does nothing without such news
+    void Look();           // whether another phone has left something; it is heard of like all news
+    Multicast<> NewsCame;  // there is something to settle
+    void Settle();         // does nothing without such news
+    const ProfileEntries::ConflictData& ConflictInfo() const { return m_conflictData; }
     Multicast<> WasDeleted;  // the account, on another phone, as Settle finds: DeleteLocalData, and start anew
     // Ends the game, whose data are gone with its end. Where the cloud can't be emptied nothing is deleted
     // here either.
@@ -37,6 +38,8 @@ public:
     static void DeleteLocalData();  // with the game's end: DeletedAccount.h
 
     bool IsAvailable() const override { return m_isProfileAvailable && Store().IsAvailable(); }
+    bool IsSignedIn() const override;
+    bool IsValidKey(const std::string& key) const override;
     bool HasKey(const std::string& key) const override { return m_profile.Has(key); }
     void SetInt(const std::string& key, int32_t value) override { m_profile[key] = value; }
     void SetBool(const std::string& key, bool value) override { m_profile[key] = value; }
@@ -52,7 +55,6 @@ public:
     void ResolveConflictTakeCloudPrefs() override;
     void ResolveConflictTakeLocalPrefs() override;
 
-    void OnWake() override { Subscribe(*this); }
     void OnEnable() override;
     void OnDisable() override;
 
@@ -70,15 +72,21 @@ private:
 
     void KeepLocalCopy();
     void TakeCloudCopy();
-    void CopyServerToLocal(const Value& profile, bool clearLocal) override;
+    void CopyServerToLocal();
     void Mirror(const std::string& save);
+    static void TellOfUpdate();
+
     void NoteProgress();
     void Push();
-    void ServerProfileLoaded() override;
+    static void ServerProfileSaved(int32_t version);
     Routine EmptyCloud(std::function<void()> onFailure);
     void ClearCloud();
 
+    ValueMap m_profile;     // what preferences are read from and written to; Sync hands it to the cloud
+    int32_t m_version = 0;  // of what was last handed over
+    ProfileEntries::ConflictData m_conflictData;
     const std::string m_saveId = NewId();  // of this run's writings in the cloud
-    bool m_isAnswered = false;             // the cloud has, if only that it can't be reached
+    bool m_isProfileAvailable = false;     // the cloud has been read
+    bool m_isAnswered = false;             // it has answered, if only that it can't be reached
     bool m_isSending = false, m_isDeleting = false;
 };

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "engine/base/Codes.h"
+#include "engine/base/TextForms.h"
 #include "platform/save/VorlaSaveManager.h"
 
 namespace {
@@ -17,6 +18,8 @@ bool IsMoney(const std::string& key) { return std::ranges::find(k_money, key) !=
 bool IsProgress(const std::string& key) {
     return IsMoney(key) || key.starts_with("OwnsCosmetic_") || key == "H2WState";
 }
+
+std::string AsLocalDate(double unixTime) { return FormatDate(DateTime::FromUnixSeconds(unixTime).ToLocal()); }
 
 }  // namespace
 
@@ -50,6 +53,24 @@ SaveCopy ProfileEntries::Describe(const std::string& save, const ValueMap& prefe
     constexpr size_t k_length = 12;  // of a mark; a hundred of them are kept
     copy.mark = ToHex(Md5(all)).substr(0, k_length);
     return copy;
+}
+
+ProfileEntries::ConflictData ProfileEntries::Summarise(const Prefs& local, const ValueMap& cloud) {
+    const auto inCloud = [&](const char* key) {
+        const Value* value = cloud.Find(key);
+        return value ? value->AsInt() : 0;
+    };
+    const Value* time = cloud.Find(k_timeStamp);
+    const auto cloudTime = time ? ParseDouble(time->AsText()) : std::nullopt;
+    const auto localTime = ParseDouble(local.GetString(k_timeStamp));
+    return {.m_cloudPremium = inCloud("Premium"),
+            .m_localPremium = local.GetInt("Premium"),
+            .m_cloudLifetime = inCloud("LifetimeEarnings"),
+            .m_localLifetime = local.GetInt("LifetimeEarnings"),
+            .m_cloudCars = inCloud("NumCarsOwned"),
+            .m_localCars = local.GetInt("NumCarsOwned"),
+            .m_cloudTimeStamp = cloudTime ? AsLocalDate(*cloudTime) : "",
+            .m_localTimeStamp = AsLocalDate(localTime.value_or(local.LastWriteAccessUTC().ToUnixSeconds()))};
 }
 
 void ProfileEntries::KeepAnswers(Prefs& kept, const ValueMap& givenUp) {

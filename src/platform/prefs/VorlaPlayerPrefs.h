@@ -74,8 +74,8 @@ public:
     static void SetConflictInProgress(bool inProgress) { g_state->conflictInProgress = inProgress; }
     static Multicast<>& RequestCloudPrefsInstance() { return g_state->requestCloudPrefsInstance; }
 
-    Multicast<> CloudPrefsConflictEvent;  // raised by the cloud profile
-    Multicast<> PrefsUpdatedEvent;        // likewise, after it has changed the local store
+    Multicast<> CloudPrefsConflictEvent;  // raised by a profile on the game's server
+    Multicast<> PrefsUpdatedEvent;        // by the cloud profile, after it has changed the local store
 
     void OnWake() override;
     void OnPause(bool isPaused) override;
