@@ -37,7 +37,7 @@ std::string ICloudProfileManager::Account() const {
     return user ? user->id : "";
 }
 
-// --- The copy here meets the cloud's
+// --- News from another phone
 
 void ICloudProfileManager::Initialize() {
     m_paused = false;
@@ -84,6 +84,8 @@ void ICloudProfileManager::MeetFirst() {
 void ICloudProfileManager::Settle() {
     if (VorlaPlayerPrefs::ConflictInProgress()) Meet(true);
 }
+
+// --- The copy here meets the cloud's
 
 // At the start, whenever another phone has left something there, and once more when there is a good moment.
 void ICloudProfileManager::Meet(bool isGoodMoment) {
@@ -167,6 +169,7 @@ void ICloudProfileManager::TakeCloudCopy() {
     VorlaSaveManager::ReplaceLocal(VorlaSaveManager::k_saveName, GetString(k_save, ""));
 }
 
+// In a running game VorlaSaveManager takes one of the two saves, and has the preferences follow by one of these.
 void ICloudProfileManager::ResolveConflictTakeLocalPrefs() {
     if (Judge() == Verdict::BeginAnew) return Meet(true);  // deleted while the player was thinking
     LogProfile("ResolveConflictTakeLocal");
@@ -190,6 +193,7 @@ void ICloudProfileManager::CopyServerToLocal() {
     local.Clear();
     for (const auto& [serverKey, value] : entries) {
         if (!IsPreference(serverKey)) continue;
+        // "~" for a dot, and a double for any number, are a server's way to write them.
         std::string key = serverKey;
         std::ranges::replace(key, '~', '.');
         const bool isWhole = value.GetKind() == Value::Kind::Int32 || value.GetKind() == Value::Kind::Int64;

@@ -10,12 +10,16 @@
 #include "platform/backend/ProfileEntries.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
-// The player's profile in the phone's cloud: a mirror of the preferences, and
-// the save as text under "dat". It follows the player to other phones.
+// The player's progress in the phone's cloud: his preferences, and the save as text under "dat". So it comes
+// from his old phone to the new one:
 //
-// A copy of it in memory answers the preferences; Sync hands that to the cloud. At the start, and whenever
-// another phone has left something there, the copy here meets the cloud's: see Meet. A running game says when
-// there is a moment for another save or a question: Settle. Until then nothing is sent.
+// 1. The old one hands all of it to the cloud with each save: Sync.
+// 2. The new one looks there as it starts, and again and again while it runs: Look.
+// 3. What it finds meets what it has itself, and Judge says which of the two counts: Meet.
+// 4. A game that is just starting puts the cloud's copy into its files before it reads them: TakeCloudCopy.
+//    A running one waits for a menu, and sends nothing until then: NewsCame, Settle. There VorlaSaveManager
+//    asks the player, if need be, and takes the save; the preferences follow by ResolveConflictTakeCloudPrefs,
+//    and the game starts anew.
 class ICloudProfileManager : public VorlaSingleton<ICloudProfileManager>, public VorlaPlayerPrefs::ICloudPrefsProvider {
 public:
     bool m_paused = false;         // during races: nothing is sent
