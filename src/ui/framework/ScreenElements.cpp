@@ -1,12 +1,12 @@
 // What the framework adds to the files of screens (engine/ui/ScreenFile.h):
 // its own components for the usual tags, and attributes that are no plain fields.
 //
-//   <screen class="UIRaceScreen" back="None" overlays="TopBar_HUD2">   full screens set their overlays
-//   <text text="@BUTTON_OK"/>                                          a key of the language tables, through parts as
-//   well <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/> <use part="pedal"
-//   rapid="Gas" keys="Right, D" pad="RightShoulder"/> <list item="stage" spacing="11" type="Vertical"/> the part that
-//   it shows; cut off at its ends <use part="lime" sticky="b1a1fe97-…"/>                             known to programs
-//   that play by this GUID: Sticky.h
+//   <screen class="UIRaceScreen" back="None" overlays="TopBar_HUD2">    full screens set their overlays
+//   <text text="@BUTTON_OK"/>                    a key of the language tables, through parts as well
+//   <use part="lime" do="OpenPopup(PausePopup)" off="…" call="…" sound="…" haptic="…"/>
+//   <use part="pedal" rapid="Gas" keys="Right, D" pad="RightShoulder"/>
+//   <list item="stage" spacing="11" type="Vertical"/>    the part that it shows; cut off at its ends
+//   <use part="lime" sticky="b1a1fe97-…"/>       known by this GUID to programs that play: Sticky.h
 //
 // A toggle has its panel as panel="#friends", and needs a UIToggleGroup if only one may be on.
 
@@ -83,7 +83,9 @@ void GiveFeedback(VorlaButton& button) {
     if (button.m_onClickSound.Name() == "None") return;
     const ButtonActionType action = button.m_actionType;
     const bool isWayBack = action == ButtonActionType::OnBackButton || action == ButtonActionType::Cancel;
-    const bool isChoice = action == ButtonActionType::ToggleSelected;  // felt when it is made: FeedbackEventCode
+    // One of a list, which the same finger scrolls: felt when it is chosen (FeedbackEventCode), not when it is touched.
+    const bool isChoice =
+        action == ButtonActionType::ToggleSelected || button.m_onClickSound.Value() == SoundClipNames::DefaultTabPress;
     if (button.m_onClickSound.Name().empty()) {
         button.m_onClickSound = isWayBack  ? SoundClipNames::BackButton
                                 : isChoice ? SoundClipNames::DefaultTabPress

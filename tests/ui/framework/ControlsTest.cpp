@@ -95,6 +95,12 @@ TEST_F(ControlsTest, ButtonsActSoundAndTap) {
     EXPECT_TRUE(manager->IsPopupOpen(PopupNames::PausePopup));
 }
 
+TEST_F(ControlsTest, AFingerThatScrollsAListFeelsNoKey) {
+    Open(R"xml(<use part="lime" id="letter" do="Confirm" sound="DefaultTabPress"/>)xml");
+    player.Press("letter");
+    EXPECT_THAT(Heard(), ElementsAre("sound DefaultTabPress", "RaceScreen Confirm"));
+}
+
 TEST_F(ControlsTest, ADelayedActionRunsOnceAndAsTheButtonIsThen) {
     Open(R"xml(<use part="lime" id="go" do="Confirm" off="Cancel" delayActionBy="0.5" allowMultitouch="true"
                sound="None"/>)xml");
