@@ -27,7 +27,7 @@ struct HostInfo {
     float dpi = 320;
 
     std::string language, country;  // "de", "AT"
-    std::string appVersion = "1.0.0", appId = "monster-trucks", appName = "Monster Trucks";
+    std::string appVersion = "1.0.0", appId = "monster-trucks", appName = "Hold On, Zest!";
     std::vector<std::string> arguments;  // without the program's name
 
     // Android's "android_id": 16 hex digits, the same for as long as this

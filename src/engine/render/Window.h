@@ -5,7 +5,7 @@
 #include "engine/base/Maths.h"
 
 struct WindowOptions {
-    std::string title = "Monster Trucks";
+    std::string title = "Hold On, Zest!";
     int width = 1280, height = 720;
     bool isVisible = true;  // false draws offscreen and needs no display
     bool isFullScreen = false;
