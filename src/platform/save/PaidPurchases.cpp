@@ -10,7 +10,6 @@
 #include "phone/Phone.h"
 #include "platform/prefs/EnginePrefs.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
-#include "platform/save/WhichSave.h"
 
 namespace {
 
@@ -18,6 +17,10 @@ struct Order {
     std::string product, account;
 };
 using Orders = std::map<std::string, Order>;  // by transaction
+
+// With an account: the one to which its player has changed on this phone, keeping his copy. His open orders
+// follow him until somebody signs in with the first one again.
+constexpr const char* k_movedTo = "MovedTo_";
 
 Orders Read(const std::string& text, const std::string& ownAccount) {
     Orders orders;
@@ -53,11 +56,9 @@ struct OwnLists {
     Orders heardOf = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_heardOf), account);
 
     // Another player may have signed in since it was ordered, and taken his own copy.
-    std::string OwnerOf(const PaidPurchases::Purchase& purchase) const {
-        const std::string former = " " + VorlaPlayerPrefs::GetString(PaidPurchases::k_formerAccounts) + " ";
-        const bool isOurs =
-            purchase.account.empty() || account.empty() || former.find(" " + purchase.account + " ") != former.npos;
-        return isOurs ? account : purchase.account;
+    bool IsOurs(const PaidPurchases::Purchase& purchase) const {
+        return purchase.account.empty() || account.empty() || purchase.account == account ||
+               EnginePrefs::Get().GetString(k_movedTo + purchase.account) == account;
     }
 
     void Keep() const {
@@ -75,24 +76,18 @@ private:
 
 bool PaidPurchases::Has(const std::string& transaction) { return OwnLists().given.contains(transaction); }
 
-bool PaidPurchases::IsOurs(const Purchase& purchase) {
-    const OwnLists own;
-    return own.OwnerOf(purchase) == own.account;
-}
+bool PaidPurchases::IsOurs(const Purchase& purchase) { return OwnLists().IsOurs(purchase); }
 
 void PaidPurchases::Add(const Purchase& purchase) {
     OwnLists own;
     own.heardOf.erase(purchase.transaction);
-    const std::string owner = own.OwnerOf(purchase);
-    (owner == own.account ? own.given : own.heardOf)[purchase.transaction] = {purchase.product, owner};
+    own.given[purchase.transaction] = {purchase.product, purchase.account.empty() ? own.account : purchase.account};
     own.Keep();
 }
 
 bool PaidPurchases::IsOnDisk(const std::string& transaction) {
     FinishWriting();
-    const Prefs copy("user", false);
-    return Read(copy.GetString(k_given), "").contains(transaction) ||
-           !Read(copy.GetString(k_heardOf), "")[transaction].account.empty();  // another player's
+    return Read(Prefs("user", false).GetString(k_given), "").contains(transaction);
 }
 
 std::vector<PaidPurchases::Purchase> PaidPurchases::Owed() {
@@ -119,7 +114,7 @@ void PaidPurchases::HearOfStore(const std::vector<Purchase>& closed) {
         const std::string& transaction = each.transaction;
         const bool isKnown =
             own.given.contains(transaction) || own.heardOf.contains(transaction) || settled.contains(transaction);
-        if (!isKnown) news[transaction] = {each.product, own.OwnerOf(each)};
+        if (!isKnown) news[transaction] = {each.product, own.IsOurs(each) ? own.account : each.account};
     }
     if (!phone.HasKey(k_settled)) return phone.SetString(k_settled, Write(news, own.account));
     own.heardOf.merge(news);
@@ -139,11 +134,11 @@ void PaidPurchases::Hear(Prefs& copy, const std::string& known, const std::strin
     for (const auto& order : Read(known, account)) {
         if (!given.contains(order.first)) heardOf.insert(order);
     }
-    const std::string former = copy.GetString(k_formerAccounts);
-    for (const auto& [key, text] : {std::pair(k_given, Write(given, account)),
-                                    {k_heardOf, Write(heardOf, account)},
-                                    {k_account, account},
-                                    {k_formerAccounts, before == account ? former : WithMark(former, before)}}) {
+    for (const auto& [key, text] :
+         {std::pair(k_given, Write(given, account)), {k_heardOf, Write(heardOf, account)}, {k_account, account}}) {
         if (copy.GetString(key) != text) copy.SetString(key, text);
     }
+    EnginePrefs& phone = EnginePrefs::Get();
+    if (!before.empty() && before != account) phone.SetString(k_movedTo + before, account);
+    phone.DeleteKey(k_movedTo + account);
 }

@@ -15,7 +15,6 @@ namespace PaidPurchases {
 
 // "gems.pocket|T1 gems.chest|T2|anna": the account that paid, unless it is the copy's own.
 constexpr const char *k_given = "StoreTransactions", *k_heardOf = "OwedPurchases", *k_account = "userId";
-constexpr const char* k_formerAccounts = "FormerUserIds";  // whose copy it was before its player changed his account
 
 struct Purchase {
     std::string transaction, product;
@@ -24,8 +23,8 @@ struct Purchase {
 
 // --- The player's own copy
 bool Has(const std::string& transaction);
-bool IsOurs(const Purchase& purchase);
-void Add(const Purchase& purchase);  // was just given, or waits for its owner's copy
+bool IsOurs(const Purchase& purchase);  // or another player's, who has signed out since
+void Add(const Purchase& purchase);     // was just given
 bool IsOnDisk(const std::string& transaction);
 std::vector<Purchase> Owed();
 // Whoever has signed in here still has somebody else's copy before him: until his own cloud answers, what he

@@ -229,13 +229,13 @@ PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {
         return PurchaseAnswer::Pending;
     }
     const PaidPurchases::Purchase purchase{item.transactionId, item.id, item.account};
-    const bool isOurs = PaidPurchases::IsOurs(purchase);
+    if (!PaidPurchases::IsOurs(purchase)) return PurchaseAnswer::Pending;  // until its player is back
     if (!PaidPurchases::Has(item.transactionId)) {
         const SavedAsOne together;
-        if (isOurs) Give(item);
+        Give(item);
         PaidPurchases::Add(purchase);
     }
-    if (isOurs) EndWaitingFor(item.id);
+    EndWaitingFor(item.id);
     if (PaidPurchases::IsOnDisk(item.transactionId)) return PurchaseAnswer::Complete;
     LogError("VorlaStore: the purchase " + item.transactionId + " isn't saved yet; the store keeps it until it is");
     return PurchaseAnswer::Pending;

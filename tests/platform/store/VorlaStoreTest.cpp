@@ -7,6 +7,7 @@
 #include "phone/Phone.h"
 #include "platform/TestPhone.h"
 #include "platform/analytics/VorlaAnalytics.h"
+#include "platform/core/DeletedAccount.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/PaidPurchases.h"
@@ -198,6 +199,8 @@ TEST_F(Store, AnOrderIsGivenToWhoMadeIt) {
         shop.Open();
         anna = shop.world.Service<Phone>().Get<CloudStore>().ActiveUser()->id;
         signIn(anna, false);
+        signIn("ben", false);  // he was new then, and went on with her copy
+        signIn(anna, true);
         order(shop);
         signIn("ben", true);
     }
@@ -206,6 +209,11 @@ TEST_F(Store, AnOrderIsGivenToWhoMadeIt) {
         Shop shop;
         shop.Open();
         EXPECT_EQ(shop.Gems(), 0) << "Ben hasn't ordered anything";
+    }
+    DeletedAccount::Mark();  // by Ben, and with it all that his copy knew
+    DeletedAccount::Finish();
+    {
+        Shop shop;
         signIn(anna, true);
     }
     {
@@ -216,9 +224,15 @@ TEST_F(Store, AnOrderIsGivenToWhoMadeIt) {
         signIn("anna2", false);
     }
     clock.Advance(3600);
+    {
+        Shop shop;
+        shop.Open();
+        EXPECT_EQ(shop.Gems(), 4000) << "she has only changed her account";
+        signIn(anna, true);
+    }
     Shop shop;
     shop.Open();
-    EXPECT_EQ(shop.Gems(), 4000);
+    EXPECT_EQ(shop.Gems(), 4000) << "that was another player, and she has paid for both";
 }
 
 TEST_F(Store, WhatCanBeOwnedOnceIsOrderedOnce) {
