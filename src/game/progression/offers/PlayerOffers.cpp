@@ -36,7 +36,7 @@ constexpr size_t k_lateTankOffer = 4;  // among the level offers
 
 // Products that are paid for, but whose offers weren't known yet.
 constexpr const char* k_paidKey = "OffersPaidFor";
-// With a truck's name: it was brought back by the store's books, and its order may still be heard of.
+// With a product's id: its truck was brought back by the store's books, and its order may still be heard of.
 constexpr const char* k_restoredKey = "Restored_";
 
 TimeSpan DurationOf(const PlayerOffers::OfferData& offer) { return TimeSpan::FromSeconds(60.0 * offer.m_duration); }
@@ -476,18 +476,17 @@ void PlayerOffers::ReportShown(const OfferData& offer) const {
 }
 
 void PlayerOffers::AwardOffer(const OfferBundle& bundle) const {
+    const std::string restored = k_restoredKey + bundle.m_productId;
+    const bool isTruckRestored = VorlaPlayerPrefs::HasKey(restored);
+    if (isTruckRestored) VorlaPlayerPrefs::DeleteKey(restored);
     for (const OfferBundle::BundleItem& item : bundle.m_items) {
         if (item.m_type == OfferBundle::ItemType::Currency)
             Game::Currency()->AddWhole({item.m_name, item.m_quantity}, false);
         if (item.m_type != OfferBundle::ItemType::Vehicle) continue;
         Truck* truck = FindTruck(item.m_name);
         if (!truck) continue;
-        if (truck->IsUnlocked()) {
-            const std::string restored = k_restoredKey + item.m_name;
-            if (VorlaPlayerPrefs::HasKey(restored))
-                VorlaPlayerPrefs::DeleteKey(restored);
-            else  // won while a parent was thinking
-                Game::Currency()->AddWhole({Currency::k_premium, truck->m_cost}, false);
+        if (truck->IsUnlocked()) {  // won while a parent was thinking
+            if (!isTruckRestored) Game::Currency()->AddWhole({Currency::k_premium, truck->m_cost}, false);
             continue;
         }
         truck->Unlock();
@@ -543,7 +542,7 @@ void PlayerOffers::RestorePurchasedOffers() const {
             const Truck* truck = item.m_type == OfferBundle::ItemType::Vehicle ? FindTruck(item.m_name) : nullptr;
             if (!truck || truck->IsUnlocked()) continue;
             SaveManager::Current()->GetDataForTruck(truck->Type())->m_isUnlocked = true;
-            VorlaPlayerPrefs::SetBool(k_restoredKey + item.m_name, true);
+            VorlaPlayerPrefs::SetBool(k_restoredKey + bundle.m_productId, true);
         }
     }
 }

@@ -63,6 +63,7 @@ TEST_F(Purchases, WhoHasPaidIsKnownOnHisNextPhone) {
         StoreRun run;
         run.Buy("noads");
         run.Buy("offer.boat");
+        run.Buy("offer.tank.early");
         run.Buy("gems.pocket");
     }
     phone.Replace();
@@ -81,9 +82,10 @@ TEST_F(Purchases, WhoHasPaidIsKnownOnHisNextPhone) {
     StoreRun run;
     EXPECT_TRUE(hasBoat());
     const int gems = run.Gems();
-    PaidPurchases::Hear(*VorlaPlayerPrefs::LocalPrefs(), "offer.boat|T1", "");
+    // The cloud knows two orders. The boat is there because of the first, the tank because of another one.
+    PaidPurchases::Hear(*VorlaPlayerPrefs::LocalPrefs(), "offer.boat|T1 offer.tank.late|T2", "");
     VorlaStore::GiveOwed();
-    EXPECT_EQ(run.Gems(), gems + 2000) << "the cloud knows the order, whose truck is there already";
+    EXPECT_EQ(run.Gems(), gems + 2000 + 2000 + Game::TruckLibrary()->GetTruck("Tank")->m_cost);
 }
 
 TEST_F(Purchases, RestoringAlwaysSaysHowItEnds) {
