@@ -51,7 +51,9 @@ std::string PayingAccount() {
 
 // The player's own copy.
 struct OwnLists {
-    std::string account = VorlaPlayerPrefs::GetString(PaidPurchases::k_account, PayingAccount(), false);
+    // None before the copy has met a cloud. Another player may sign in until then, so each order names its payer.
+    std::string settledAccount = VorlaPlayerPrefs::GetString(PaidPurchases::k_account, "", false);
+    std::string account = settledAccount.empty() ? PayingAccount() : settledAccount;
     Orders given = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_given), account);
     Orders heardOf = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_heardOf), account);
 
@@ -62,8 +64,8 @@ struct OwnLists {
     }
 
     void Keep() const {
-        Set(PaidPurchases::k_given, Write(given, account));
-        Set(PaidPurchases::k_heardOf, Write(heardOf, account));
+        Set(PaidPurchases::k_given, Write(given, settledAccount));
+        Set(PaidPurchases::k_heardOf, Write(heardOf, settledAccount));
     }
 
 private:
@@ -73,6 +75,8 @@ private:
 };
 
 }  // namespace
+
+std::string PaidPurchases::Account() { return OwnLists().account; }
 
 bool PaidPurchases::Has(const std::string& transaction) { return OwnLists().given.contains(transaction); }
 

@@ -22,6 +22,7 @@ struct Purchase {
 };
 
 // --- The player's own copy
+std::string Account();  // whose it is, if that is known
 bool Has(const std::string& transaction);
 bool IsOurs(const Purchase& purchase);  // or another player's, who has signed out since
 void Add(const Purchase& purchase);     // was just given

@@ -6,7 +6,6 @@
 #include "engine/device/HostInfo.h"
 #include "phone/Phone.h"
 #include "platform/core/VorlaCore.h"
-#include "platform/prefs/VorlaPlayerPrefs.h"
 #include "platform/save/PaidPurchases.h"
 #include "platform/save/VorlaSaveManager.h"
 
@@ -186,7 +185,7 @@ bool PurchasingFrameworkStrategy::StartPurchase(const std::string& productId) {
         return false;
     }
     VorlaCore::Log("VorlaStore: Start purchase of product: " + productId);
-    m_controller->Buy(productId, VorlaPlayerPrefs::GetString(PaidPurchases::k_account, "", false));
+    m_controller->Buy(productId, PaidPurchases::Account());
     IsWaitingForPurchaseToComplete = true;
     m_purchase = productId;
     m_storeParent->StartRoutine(GiveUpOnPurchase(++m_numPurchases));

@@ -179,30 +179,56 @@ TEST_F(Store, AParentMayAnswerWhileTheGameIsClosed) {
     EXPECT_EQ(shop.Gems(), 2000);
 }
 
-// Until a parent answers, another player may sign in and take his own copy, or the same one change his account.
-TEST_F(Store, AnOrderIsGivenToWhoMadeIt) {
+// A parent allows it after an hour.
+void Order(Shop& shop) {
+    shop.world.Service<Phone>().SetNext("Store.AskParent", "after 3600 succeed");
+    shop.Buy("gems.pocket", "fail AskParent");
+}
+void SignIn(const std::string& account, bool takesOwnCopy) {
+    Prefs& copy = *VorlaPlayerPrefs::LocalPrefs();
+    const std::string known = PaidPurchases::KnownTo(copy);
+    if (takesOwnCopy) copy.Clear();
+    PaidPurchases::Hear(copy, known, account);
+    copy.Save();
+}
+std::string WhoPays(Shop& shop) { return shop.world.Service<Phone>().Get<CloudStore>().ActiveUser()->id; }
+
+TEST_F(Store, WhatWasBoughtBeforeTheCloudHasAnsweredIsHisWhoPaid) {
     TestClock clock;
-    const auto order = [](Shop& shop) {
-        shop.world.Service<Phone>().SetNext("Store.AskParent", "after 3600 succeed");
-        shop.Buy("gems.pocket", "fail AskParent");
-    };
-    const auto signIn = [](const std::string& account, bool takesOwnCopy) {
-        Prefs& copy = *VorlaPlayerPrefs::LocalPrefs();
-        const std::string known = PaidPurchases::KnownTo(copy);
-        if (takesOwnCopy) copy.Clear();
-        PaidPurchases::Hear(copy, known, account);
-        copy.Save();
-    };
     std::string anna;
     {
         Shop shop;
         shop.Open();
-        anna = shop.world.Service<Phone>().Get<CloudStore>().ActiveUser()->id;
-        signIn(anna, false);
-        signIn("ben", false);  // he was new then, and went on with her copy
-        signIn(anna, true);
-        order(shop);
-        signIn("ben", true);
+        anna = WhoPays(shop);
+        shop.Buy("gems.pocket", "succeed");
+        Order(shop);
+        SignIn("ben", true);
+    }
+    clock.Advance(3600);
+    {
+        Shop shop;
+        shop.Open();
+        EXPECT_EQ(shop.Gems(), 0) << "Ben hasn't bought anything";
+        SignIn(anna, true);
+    }
+    Shop shop;
+    shop.Open();
+    EXPECT_EQ(shop.Gems(), 4000);
+}
+
+// Until a parent answers, another player may sign in and take his own copy, or the same one change his account.
+TEST_F(Store, AnOrderIsGivenToWhoMadeIt) {
+    TestClock clock;
+    std::string anna;
+    {
+        Shop shop;
+        shop.Open();
+        anna = WhoPays(shop);
+        SignIn(anna, false);
+        SignIn("ben", false);  // he was new then, and went on with her copy
+        SignIn(anna, true);
+        Order(shop);
+        SignIn("ben", true);
     }
     clock.Advance(3600);
     {
@@ -214,21 +240,21 @@ TEST_F(Store, AnOrderIsGivenToWhoMadeIt) {
     DeletedAccount::Finish();
     {
         Shop shop;
-        signIn(anna, true);
+        SignIn(anna, true);
     }
     {
         Shop shop;
         shop.Open();
         EXPECT_EQ(shop.Gems(), 2000);
-        order(shop);
-        signIn("anna2", false);
+        Order(shop);
+        SignIn("anna2", false);
     }
     clock.Advance(3600);
     {
         Shop shop;
         shop.Open();
         EXPECT_EQ(shop.Gems(), 4000) << "she has only changed her account";
-        signIn(anna, true);
+        SignIn(anna, true);
     }
     Shop shop;
     shop.Open();
