@@ -32,13 +32,14 @@
 
 static std::atomic<long> g_allocations = 0;
 
-void* operator new(size_t size) {
+// Out of line, or the compiler sees free() meet a `new` and warns.
+[[gnu::noinline]] void* operator new(size_t size) {
     ++g_allocations;
     if (void* memory = std::malloc(size)) return memory;
     throw std::bad_alloc();
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 

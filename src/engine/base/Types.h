@@ -330,6 +330,14 @@ private:
     }
 };
 
+// A T that only the caller knows as one. Every record and every service passes here, and make_shared
+// would have a build compile a dozen functions more for each.
+template <class T, class... Arguments>
+std::shared_ptr<void> MakeUntyped(Arguments&&... arguments) {
+    void (*const end)(void*) = [](void* made) { delete static_cast<T*>(made); };
+    return {static_cast<void*>(new T(std::forward<Arguments>(arguments)...)), end};
+}
+
 template <class T>
 const RecordType& RecordTypeOf() {
     // Filled after it is published, for a record may hold a list of itself.
@@ -343,7 +351,7 @@ const RecordType& RecordTypeOf() {
         if constexpr (requires { T::template VisitMarks<T>(builder); }) T::template VisitMarks<T>(builder);
         if constexpr (requires { T::ListAttributes(); }) builder.AddAttributes(T::ListAttributes());
         if constexpr (std::is_default_constructible_v<T>) {
-            record.create = []() -> std::shared_ptr<void> { return std::make_shared<T>(); };
+            record.create = &MakeUntyped<T>;
         }
         return true;
     }();

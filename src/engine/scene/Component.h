@@ -128,7 +128,8 @@ bool RegisterComponent() {
         made.record = &RecordTypeOf<T>();
         made.size = sizeof(T);
         if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>) {
-            made.create = []() -> std::unique_ptr<Component> { return std::make_unique<T>(); };
+            // make_unique would have a build compile a pointer class for each component.
+            made.create = []() -> std::unique_ptr<Component> { return std::unique_ptr<Component>(new T()); };
         }
         made.hasStep = !std::is_same_v<decltype(&T::OnStep), decltype(&Component::OnStep)>;
         made.hasFrame = !std::is_same_v<decltype(&T::OnFrame), decltype(&Component::OnFrame)>;

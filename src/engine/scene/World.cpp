@@ -75,6 +75,13 @@ size_t World::NextServiceNumber() {
     return next++;
 }
 
+void* World::AddService(size_t number, std::shared_ptr<void> service) {
+    if (m_services.size() <= number) m_services.resize(number + 1);
+    m_services[number] = service;
+    m_servicesInOrder.push_back(std::move(service));
+    return m_services[number].get();
+}
+
 // --- The frame
 
 void World::Frame(double realSeconds) {

@@ -192,6 +192,7 @@ private:
     std::array<SystemList, static_cast<size_t>(Phase::Count)> m_systems;
     // Each class of service has a number, given on first use: they are asked for thousands of times a frame.
     static size_t NextServiceNumber();
+    void* AddService(size_t number, std::shared_ptr<void> service);
     template <class T>
     static size_t ServiceNumber() {
         static const size_t number = NextServiceNumber();
@@ -204,11 +205,7 @@ private:
 template <class T>
 T& World::Service() {
     if (T* made = ServiceIfMade<T>()) return *made;
-    auto made = std::make_shared<T>(*this);
-    if (m_services.size() <= ServiceNumber<T>()) m_services.resize(ServiceNumber<T>() + 1);
-    m_services[ServiceNumber<T>()] = made;
-    m_servicesInOrder.push_back(made);
-    return *made;
+    return *static_cast<T*>(AddService(ServiceNumber<T>(), MakeUntyped<T>(*this)));
 }
 
 template <class T>
