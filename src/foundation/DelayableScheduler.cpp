@@ -62,8 +62,8 @@ void DelayableScheduler::Start() {
 // Where no frames are drawn, work takes no time: a break would let a slow machine's trucks settle before the start.
 double DelayableScheduler::Now() const {
     const auto* graphics = m_world.ServiceIfMade<Graphics>();
-    const bool isDrawn = !graphics || graphics->m_isOn;
-    return m_world.Time().real + (isDrawn ? TheClock().RealSeconds() - m_stepBegan : 0);
+    const bool isSeen = graphics && graphics->IsDrawing();
+    return m_world.Time().real + (isSeen ? TheClock().RealSeconds() - m_stepBegan : 0);
 }
 
 void DelayableScheduler::Step() {

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Window.h"
 #include "engine/scene/World.h"
 #include "foundation/DelayableScheduler.h"
 
@@ -82,6 +83,8 @@ TEST_F(SchedulerTest, AnAwaitedTaskCostsOneFrameMoreThanItTakes) {
 
 TEST_F(SchedulerTest, TwoSecondsOfWorkGiveTheScreenAFrame) {
     SetLogConsole(false);
+    Window::OpenOffscreen(64, 36);
+    m_world.Service<Graphics>();
     const auto work = [this](std::string what, double seconds) {
         return [this, what, seconds] {
             m_clock.Advance(seconds);
@@ -93,7 +96,12 @@ TEST_F(SchedulerTest, TwoSecondsOfWorkGiveTheScreenAFrame) {
     queue.QueueExecution();
     EXPECT_THAT(AfterAFrame(), ElementsAre("a", "b", "c"));
     EXPECT_THAT(AfterAFrame(), ElementsAre("d", "e"));
-    m_world.Service<Graphics>().m_isOn = false;  // nobody looks: a slow machine has the frames of a fast one
+    // Nobody looks: a slow machine has the frames of a fast one.
+    m_world.Service<Graphics>().m_isOn = false;
+    queue.QueueExecution();
+    EXPECT_THAT(AfterAFrame(), ElementsAre("a", "b", "c", "d", "e"));
+    m_world.Service<Graphics>().m_isOn = true;
+    Window::Close();
     queue.QueueExecution();
     EXPECT_THAT(AfterAFrame(), ElementsAre("a", "b", "c", "d", "e"));
     SetLogConsole(true);

@@ -79,6 +79,8 @@ const std::vector<Camera*>& Graphics::SortedCameras() {
     return m_cameras;
 }
 
+bool Graphics::IsDrawing() const { return m_isOn && Device::IsReady(); }
+
 void Graphics::DrawNextFrame() {
     m_isOnForOneFrame |= !m_isOn;
     m_isOn = true;
@@ -128,7 +130,7 @@ void Graphics::HandOverPicture() {
 }
 
 void Graphics::DrawScreen() {
-    if (!m_isOn || !Device::IsReady()) return;
+    if (!IsDrawing()) return;
     Device::FreeWaiting();
     m_counts = {};
 
@@ -179,7 +181,7 @@ std::shared_ptr<Texture> Graphics::Capture(int size) {
 }
 
 void Graphics::Draw(Camera& camera, Shader* replacement) {
-    if (!m_isOn || !Device::IsReady()) return;
+    if (!IsDrawing()) return;
     const Device::Place before = Device::Where();
     if (m_depth == m_runs.size()) m_runs.push_back(std::make_unique<Run>());
     Run& run = *m_runs[m_depth++];

@@ -28,6 +28,7 @@ public:
     static Graphics& Current();
 
     bool m_isOn = true;               // false: no frames are drawn, as in long simulations
+    bool IsDrawing() const;           // it is on, and there is a window
     bool m_areFacesInverted = false;  // while a mirrored view is drawn
     std::shared_ptr<Material> m_sky;  // null: a gradient in the colours of the air
 
