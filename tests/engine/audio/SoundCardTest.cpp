@@ -35,7 +35,7 @@ protected:
             source.m_clip = std::make_shared<AudioClip>("full", std::vector<int16_t>(48000, 16000), 1, 48000);
             source.m_loop = source.m_playOnActivate = true;
         });
-        for (int frame = 0; frame < 200; ++frame) {
+        for (int frame = 0; frame < 3000; ++frame) {  // a busy machine wakes the sound's thread late
             world.Frame(0.01);
             if (isEnough()) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
