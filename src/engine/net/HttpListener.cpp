@@ -173,7 +173,11 @@ bool HttpListener::Start(int port) {
                        .path = request.path,
                        .query = question == std::string::npos ? "" : request.target.substr(question + 1),
                        .body = std::move(body),
-                       .header = [&](const std::string& name) { return request.get_header_value(name); },
+                       .header =
+                           [headers = request.headers](const std::string& name) {
+                               const auto header = headers.find(name);
+                               return header == headers.end() ? "" : header->second;
+                           },
                        .isClientThere = [connection = g_connection] { return connection->IsClientThere(); }});
         response.status = ours.status;
         response.set_content(ours.body, ours.contentType);

@@ -12,7 +12,7 @@ public:
         std::string method, path;  // "/session", without what follows a "?"
         std::string query, body;
         std::function<std::string(const std::string& name)> header;
-        std::function<bool()> isClientThere;  // for answers that take long
+        std::function<bool()> isClientThere;  // for answers that take long; only while the handler runs
     };
     struct Response {
         int status = 200;

@@ -72,6 +72,21 @@ TEST_F(HttpTest, AFormWithFilesArrivesAsItWasSent) {
     EXPECT_THAT(call->Body(), testing::EndsWith(form.bytes));
 }
 
+// As on the main thread, which comes to it when nobody waits for the answer any more.
+TEST_F(HttpTest, ARequestCanStillBeReadWhenItsCallHasEnded) {
+    HttpListener::Request kept;
+    HttpListener listener([&](const HttpListener::Request& request) -> HttpListener::Response {
+        kept = request;
+        return {};
+    });
+    ASSERT_TRUE(listener.Start());
+    const std::string longValue(100, 'x');
+    Fetch({.url = Address(listener.Port()), .headers = {{"X-Call", longValue}}});
+    listener.Stop();
+    EXPECT_EQ(kept.header("x-call"), longValue);
+    EXPECT_EQ(kept.header("X-Other"), "");
+}
+
 TEST_F(HttpTest, AnErrorStatusIsAnErrorText) {
     const auto call = Fetch({.url = "/missing"});
     EXPECT_EQ(call->Status(), 404);
