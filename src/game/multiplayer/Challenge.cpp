@@ -186,10 +186,9 @@ void MultiplayerManager::OnSetupChallenge(bool success, bool isRetry, int cost) 
         spend.gems = cost;
         if (AnalyticsCollector::Exists()) AnalyticsCollector::Get()->CurrencySpent(spend);
     }
-    LoadStageThen(Game::SetLibrary()->FindStageById(m_stageId), false, false, [this, cost](bool isNew) {
+    LoadStageThen(Game::SetLibrary()->FindStageById(m_stageId), false, false, [this](bool isNew) {
         m_isInChallenge = true;
         if (!isNew) Game::Level()->Reset(false);
-        if (cost > 0) Currency::SpentInRun({Currency::k_premium, cost});  // after the reset, which ends a run
         TakeRivalFromTrack();
         OnSetupChallengeSuccess();
         GoTo(ScreenNames::HUDPvP);

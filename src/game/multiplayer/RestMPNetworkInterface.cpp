@@ -21,14 +21,20 @@ void AskServer(const RestMPNetworkInterface::Request& request, const RestMPNetwo
 
 Routine RestMPNetworkInterface::Call(Request request, std::string errorPrefix, ValueMap& response) {
     // A race or a prize counts once, and whatever costs money is paid once, also when the player
-    // asks again because no answer came.
+    // asks again because no answer came. Asking something else, he gives it up.
     const Value payload = request.payload ? Value(*request.payload) : Value();
     const std::string asked = request.path + ToJson(payload);
     std::string id = payload["raceToken"].AsText() + payload["claimId"].AsText();
     const bool isPaid = request.payload && id.empty();  // others only look, or have an id for ever
-    if (id.empty()) id = m_unanswered.request == asked ? m_unanswered.id : NewId();
+    const Asked lost = std::exchange(m_unanswered, {});
+    if (lost.request == asked)
+        id = lost.id;
+    else if (!lost.id.empty())
+        m_givenUp += lost.id + " ";
+    if (id.empty()) id = NewId();
+    const std::string givenUp = m_givenUp;
     request.headers[k_callHeader] = id;
-    if (!m_unanswered.id.empty() && m_unanswered.id != id) request.headers[k_givenUpHeader] = m_unanswered.id;
+    if (!givenUp.empty()) request.headers[k_givenUpHeader] = givenUp;
 
     // Shared, for an answer may come when nobody waits for it any more.
     struct Answer {
@@ -47,10 +53,9 @@ Routine RestMPNetworkInterface::Call(Request request, std::string errorPrefix, V
     };
     m_line ? m_line(request, onSuccess, onFailure) : AskServer(request, onSuccess, onFailure);
     while (answer->submitting) co_await NextFrame();
-    if (!answer->content.Has("errorCode") || IsRefused(answer->content))
-        m_unanswered = {};
-    else if (isPaid)
-        m_unanswered = {asked, id};
+    const bool isAnswered = !answer->content.Has("errorCode") || IsRefused(answer->content);
+    if (isAnswered && m_givenUp.starts_with(givenUp)) m_givenUp.erase(0, givenUp.size());  // once, of two at a time
+    if (!isAnswered && isPaid) m_unanswered = {asked, id};
     for (const auto& [key, value] : answer->content) response[key] = value;
     co_await NextFrame();
 }

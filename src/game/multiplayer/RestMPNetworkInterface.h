@@ -25,7 +25,7 @@ public:
     using Line = std::function<void(const Request& request, const Success& onSuccess, const Failure& onFailure)>;
 
     static constexpr const char* k_callHeader = "X-Call";
-    static constexpr const char* k_givenUpHeader = "X-Given-Up";  // the call that the game no longer waits for
+    static constexpr const char* k_givenUpHeader = "X-Given-Up";  // ids of the calls that the game no longer waits for
 
     explicit RestMPNetworkInterface(Line line = {}) : m_line(std::move(line)) {}
 
@@ -41,7 +41,9 @@ public:
 private:
     Routine Call(Request request, std::string errorPrefix, ValueMap& response);
     Line m_line;
-    struct {
+    struct Asked {
         std::string request, id;
-    } m_unanswered;  // the last call to be paid, while it has no answer
+    };
+    Asked m_unanswered;     // the last call to be paid, while the player may ask it again
+    std::string m_givenUp;  // ids of those before it, while no answer shows that the service knows
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <sstream>
 #include <stdexcept>
 
 #include "engine/base/Clock.h"
@@ -79,9 +80,6 @@ void TournamentService::Begin() {
         if (const std::string text = VorlaPlayerPrefs::GetString(k_stateKey); !text.empty())
             m_state = FromJson<State>(text);
     });
-    // The game itself is about to give back what was paid for the run in which it ended.
-    m_state.triesGems -= std::min(m_state.triesGems, Currency::SpentInRun());
-    Save();
     m_phone->On(k_seasonEnds, [this](const Outcome&) {
         m_state.seasonEnd = UtcNow();
         Game::MultiplayerManager()->SyncStatus({});
@@ -154,13 +152,8 @@ void TournamentService::On(const std::string& path, Answer answer) {
         const std::string call = request.header(RestMPNetworkInterface::k_callHeader);
         if (const Response* known = FindAnswer(call)) return *known;
         const SavedAsOne together;  // a prize and that it was given, a truck and what its rest cost
-        const std::string givenUp = request.header(RestMPNetworkInterface::k_givenUpHeader);
-        if (!givenUp.empty() && givenUp == m_lastTry.call) {
-            m_state.retryCost = m_lastTry.gems;
-            GiveBackTries(m_lastTry.gems);
-        } else if (!FindAnswer(givenUp)) {
-            Remember(givenUp, {410});  // it is still on its way
-        }
+        std::istringstream givenUp(request.header(RestMPNetworkInterface::k_givenUpHeader));
+        for (std::string lost; givenUp >> lost;) GiveUp(lost);
         LookAtClock();
         m_call = call;
         Response response;
@@ -187,6 +180,14 @@ void TournamentService::Remember(const std::string& call, const Response& answer
     if (m_answers.size() > k_most) m_answers.pop_front();
 }
 
+void TournamentService::GiveUp(const std::string& call) {
+    if (!FindAnswer(call)) Remember(call, {410});  // it is still on its way
+    const auto lost = std::ranges::find(m_state.tries, call, &Try::call);
+    if (lost == m_state.tries.end() || lost->gems == 0) return;
+    m_state.retryCost = lost->gems;
+    GiveBackTries(static_cast<size_t>(lost - m_state.tries.begin()));
+}
+
 void TournamentService::Save() const { VorlaPlayerPrefs::SetString(k_stateKey, ToJson(ToValue(m_state))); }
 
 // --- Seasons
@@ -204,7 +205,7 @@ void TournamentService::LookAtClock() {
 }
 
 void TournamentService::BeginSeason() {
-    GiveBackTries(m_state.triesGems);
+    GiveBackTries(0);
     const int32_t unused = std::exchange(m_state.unusedGems, 0);
     if (unused > 0) Game::Currency()->AddToBalance({Currency::k_premium, unused}, false);
     ++m_state.season;
@@ -212,7 +213,6 @@ void TournamentService::BeginSeason() {
     m_state.seasonEnd = UtcNow() + TimeSpan::FromSeconds(m_settings.seasonMinutes * 60);
     m_state.score = m_state.winStreak = m_state.races = m_state.rival = 0;
     m_state.freeFuel = m_settings.freeFuel;
-    m_state.raceToken = {};
     m_state.resting.clear();
     m_state.rivals = m_people;
     TheRandom().Shuffle(m_state.rivals);
@@ -430,17 +430,16 @@ ValueMap TournamentService::RefreshOpponent(const Value& asked) {
 // The game tells of each race that was driven before it asks for anything else. One that is still open now
 // was left on its start line, or never heard of: its truck needs no rest.
 void TournamentService::WithdrawRace() {
-    if (!m_state.raceToken.IsValid() || m_state.resting.empty()) return;
-    m_state.raceToken = {};
-    m_state.resting.pop_back();
+    if (m_state.tries.empty()) return;
+    GiveBackTries(0);
+    if (!m_state.resting.empty()) m_state.resting.pop_back();
 }
 
-void TournamentService::GiveBackTries(int32_t gems) {
-    m_lastTry = {};
-    if (gems == 0) return;
-    m_state.triesGems -= gems;
-    Game::Currency()->AddToBalance({Currency::k_premium, gems}, false);
-    Currency::KeepSpentInRun();  // or the next start would give them back once more
+// This one and all after it: nobody has driven them to their end.
+void TournamentService::GiveBackTries(size_t first) {
+    int32_t gems = 0;
+    for (; m_state.tries.size() > first; m_state.tries.pop_back()) gems += m_state.tries.back().gems;
+    if (gems > 0) Game::Currency()->AddToBalance({Currency::k_premium, gems}, false);
 }
 
 ValueMap TournamentService::StartRace(const Value& asked) {
@@ -454,21 +453,21 @@ ValueMap TournamentService::StartRace(const Value& asked) {
         return resting.vehicleName == name && resting.prestigeLevel == prestige && resting.until > UtcNow();
     });
     DateTime restUntil = truck == m_state.resting.end() ? UtcNow() : truck->until;
+    int32_t gems = 0;
     if (type == RetryType::FirstAttempt) {
         if (truck != m_state.resting.end()) throw Refusal(409, "this truck rests");
         restUntil = UtcNow() + TimeSpan::FromSeconds(m_settings.cooldownMinutes * 60);
         m_state.resting.push_back({name, prestige, restUntil});
         m_state.retryCost = m_settings.retryCost;
-        m_state.raceToken = GUID::Generate();  // for retries, too: the race before them counts until one has begun
-    } else if (!m_state.raceToken.IsValid()) {
+    } else if (m_state.tries.empty()) {
         throw Refusal(409, "there is no race to drive again");
     } else if (type == RetryType::PremiumRetry) {
-        Charge(Currency::k_premium, m_state.retryCost, Currency::PurchaseType::PVPLife, "PVPLife");
-        m_state.triesGems += m_state.retryCost;
-        m_lastTry = {m_call, m_state.retryCost};
+        gems = m_state.retryCost;
+        Charge(Currency::k_premium, gems, Currency::PurchaseType::PVPLife, "PVPLife");
         m_state.retryCost += m_settings.retryCost;
     }
-    return {{"raceToken", m_state.raceToken.ToString()},
+    m_state.tries.push_back({GUID::Generate(), m_call, gems});
+    return {{"raceToken", m_state.tries.back().raceToken.ToString()},
             {"nextRetryCost", m_state.retryCost},
             {"watchToEarnRetryAvailable", type != RetryType::WatchToEarnRetry},
             {"vehicleCooldown",
@@ -476,8 +475,12 @@ ValueMap TournamentService::StartRace(const Value& asked) {
 }
 
 ValueMap TournamentService::EndRace(const Value& asked) {
-    if (!m_state.raceToken.IsValid() || asked["raceToken"].AsText() != m_state.raceToken.ToString())
-        throw Refusal(409, "nobody has started that race");
+    const auto driven = std::ranges::find(m_state.tries, asked["raceToken"].AsText(),
+                                          [](const Try& one) { return one.raceToken.ToString(); });
+    if (driven == m_state.tries.end()) throw Refusal(409, "nobody has started that race");
+    const bool hasEnded = asked["time"].AsInt() > 0;  // else he has left it, or the program
+    GiveBackTries(static_cast<size_t>(driven - m_state.tries.begin()) + hasEnded);
+    m_state.tries.clear();
     const Truck* truck = Game::TruckLibrary()->GetTruck(asked["vehicleName"].AsText());
     const CustomisationManager& looks = *Game::CustomisationManager();
     const RaceResultCalculator calculator({100, 10, 0.1f, 1.5f, 5});
@@ -493,11 +496,7 @@ ValueMap TournamentService::EndRace(const Value& asked) {
                                         .levelDistance = Stage().m_levelDistance});
     m_state.score += std::max(result.total, 0);
     m_state.winStreak = result.winStreak;
-    m_state.raceToken = {};
     m_state.unusedGems = 0;
-    if (UtcNow() < m_state.seasonEnd)
-        m_state.triesGems = 0;  // later, the last one may have been left on its start line
-    m_lastTry = {};
     ++m_state.races;
     ++m_state.round;
     m_state.rival = 0;

@@ -52,6 +52,12 @@ public:
         DateTime until;
         FIELDS(vehicleName, prestigeLevel, until)
     };
+    struct Try {  // at the race that is open
+        GUID raceToken;
+        std::string call;  // that started it
+        int32_t gems = 0;  // paid for it
+        FIELDS(raceToken, call, gems)
+    };
 
 protected:
     void Subscribe() override;
@@ -87,7 +93,8 @@ private:
     TimeSpan RivalsPause() const;  // between two of their races
     void RaceRivals();
     void WithdrawRace();
-    void GiveBackTries(int32_t gems);
+    void GiveUp(const std::string& call);
+    void GiveBackTries(size_t first);
     void Save() const;
     void Give(const TournamentReward& prize);
     const StageInfo& Stage(int ahead = 0) const;  // of this round, or one that comes after it
@@ -100,15 +107,11 @@ private:
     std::deque<std::pair<std::string, Response>> m_answers;  // by the call's id: one asked again is paid once
 
     std::string m_call;  // the one that is being answered
-    struct {
-        std::string call;
-        int32_t gems = 0;
-    } m_lastTry;  // that was paid
 
     // What outlives the run
     struct State {
         int32_t season = 0;
-        GUID seasonId, raceToken;
+        GUID seasonId;
         DateTime seasonEnd;
         League league = League::Wood;
         int32_t score = 0, winStreak = 0, freeFuel = 0, retryCost = 0;
@@ -116,15 +119,14 @@ private:
         int32_t round = 0, rival = 0;  // which stage, and how many others were asked for there
         int32_t races = 0;             // that the player has ended in this season
         int32_t unusedGems = 0;        // paid for rivals and rests since then; a season that ends gives them back
-        int32_t triesGems = 0;         // paid for other tries of this race, likewise
+        std::vector<Try> tries;        // in their order; empty while no race is open
         std::vector<Player> rivals;
         DateTime rivalsRace;  // when they do next
         std::vector<Resting> resting;
         bool hasPrize = false;
         TournamentReward prize;
-        FIELDS(season, seasonId, raceToken, seasonEnd, league, score, winStreak, freeFuel, retryCost, goldMedals,
-               silverMedals, bronzeMedals, round, rival, races, unusedGems, triesGems, rivals, rivalsRace, resting,
-               hasPrize, prize)
+        FIELDS(season, seasonId, seasonEnd, league, score, winStreak, freeFuel, retryCost, goldMedals, silverMedals,
+               bronzeMedals, round, rival, races, unusedGems, tries, rivals, rivalsRace, resting, hasPrize, prize)
     };
     State m_state;
 };

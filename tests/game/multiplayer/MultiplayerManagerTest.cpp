@@ -344,6 +344,41 @@ TEST_F(Tournament, ErrorsTakeThePlaceOfAnAnswer) {
     EXPECT_THAT(phone.Logged(), ElementsAre("Error ending race on server 500: tired"));
 }
 
+// By these ids the service is paid once for what was asked twice, and gives back what the player has given up.
+TEST_F(Tournament, NamesWhatIsAskedAgainAndWhatIsGivenUpUntilAnAnswerComes) {
+    using Retry = MultiplayerManager::RetryType;
+    HttpHeaders headers;
+    bool isReached = false;
+    std::function<void()> lateStatus;
+    Manager().Open(std::make_unique<RestMPNetworkInterface>(
+        [&](const RestMPNetworkInterface::Request& request, const auto& onSuccess, const auto& onFailure) {
+            headers = request.headers;
+            if (!request.payload)
+                lateStatus = [onSuccess, this] { onSuccess(Running()); };
+            else
+                isReached ? onSuccess({{"raceToken", k_season}}) : onFailure(0, "no answer");
+        }));
+    Manager().SetStatusFromServer(ResponseHelper(Running()));
+    const auto start = [&](Retry type) {
+        Ask([&](auto done) { Manager().UseRetry(type, [done](bool success, int) { done(success); }); });
+        return headers["X-Call"];
+    };
+    Manager().SyncStatus({});
+    const std::string paid = start(Retry::PremiumRetry);
+    lateStatus();  // which was asked before, and so knows nothing of it
+    world.Frame(0.02);
+    EXPECT_EQ(start(Retry::PremiumRetry), paid);
+    EXPECT_FALSE(headers.Has("X-Given-Up"));
+
+    const std::string film = start(Retry::WatchToEarnRetry);
+    EXPECT_EQ(headers["X-Given-Up"], paid + " ");
+    isReached = true;
+    EXPECT_NE(start(Retry::PremiumRetry), paid) << "it may have been given back";
+    EXPECT_EQ(headers["X-Given-Up"], paid + " " + film + " ");
+    start(Retry::PremiumRetry);
+    EXPECT_FALSE(headers.Has("X-Given-Up"));
+}
+
 TEST_F(Tournament, ForgetsARaceOnceTheServiceHasTakenItOrNeverWill) {
     const auto isKept = [&](RestMPNetworkInterface::Line line) {
         Manager().Open(std::make_unique<RestMPNetworkInterface>(std::move(line)));

@@ -433,6 +433,55 @@ TEST_F(PlayedSeason, GivesBackWhatNoRaceHasUsed) {
     EXPECT_TRUE(Waits(5, [&] { return Balance(Currency::k_premium) == gems; })) << Balance(Currency::k_premium);
 }
 
+// Another try is paid when it was driven to its end: not when it is left on its start line, or on the way.
+TEST_F(PlayedSeason, TakesGemsOnlyForTriesThatWereDriven) {
+    GoToHub();
+    ASSERT_TRUE(Answer(PopupNames::PopupFreeStamina));
+    const int gems = Balance(Currency::k_premium);
+    const auto loseAndPay = [&] {
+        Crash();
+        Press(ScreenNames::ResultsPvP2, "retryButton");
+        ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+        ASSERT_TRUE(Waits(20, [&] { return IsOn(ScreenNames::HUDPvP); }));
+        Pass(1);
+        EXPECT_EQ(Balance(Currency::k_premium), gems - 20);
+    };
+    const auto wakeAndStart = [&] {
+        Press(ScreenNames::Pvp, "raceButton");
+        Press(ScreenNames::VehicleSelect, "staminaButton");
+        ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+        ASSERT_TRUE(Waits(10, [&] { return !IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
+        Press(ScreenNames::VehicleSelect, "raceButton");
+        ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
+        Pass(1);
+    };
+    StartRace();
+    loseAndPay();
+    player.Strike(Key::Escape);
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Balance(Currency::k_premium), gems);
+    EXPECT_GT(Manager().CurrentScore(), 0) << "the race before it counts";
+
+    wakeAndStart();
+    loseAndPay();
+    const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
+    Pass(1);
+    player.Release(finger);
+    Pass(0.5);
+    player.Strike(Key::Escape);
+    Press(PopupNames::PausePopup, "quitButton");
+    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Balance(Currency::k_premium), gems);
+
+    wakeAndStart();
+    loseAndPay();
+    Crash();
+    Press(ScreenNames::ResultsPvP2, "continueButton");
+    ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
+    EXPECT_EQ(Balance(Currency::k_premium), gems - 20);
+}
+
 // Whatever the service does, the player can try again or leave.
 TEST_F(PlayedSeason, SurvivesAServiceThatFails) {
     Phone& services = world.Service<Phone>();

@@ -286,17 +286,15 @@ void Currency::DebugNetworkChangeCurrency(std::string_view name, int32_t delta,
 }
 
 void Currency::SpentInRun(const Amount& amount) {
-    VorlaPlayerPrefs::SetInt(k_spentInRunKey, SpentInRun() + amount.Quantity());
+    VorlaPlayerPrefs::SetInt(k_spentInRunKey, VorlaPlayerPrefs::GetInt(k_spentInRunKey) + amount.Quantity());
 }
-
-int32_t Currency::SpentInRun() { return VorlaPlayerPrefs::GetInt(k_spentInRunKey); }
 
 void Currency::KeepSpentInRun() {
     if (VorlaPlayerPrefs::HasKey(k_spentInRunKey)) VorlaPlayerPrefs::DeleteKey(k_spentInRunKey);
 }
 
 void Currency::GiveBackSpentInRun() {
-    const int32_t spent = SpentInRun();
+    const int32_t spent = VorlaPlayerPrefs::GetInt(k_spentInRunKey);
     if (spent == 0) return;
     const SavedAsOne together;
     KeepSpentInRun();

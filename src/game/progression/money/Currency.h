@@ -120,7 +120,6 @@ public:
     // Of a respawn just bought, which is worth what the rest of the run brings. If the program ends before there was
     // anything, the gems come back at the next start.
     static void SpentInRun(const Amount& amount);
-    static int32_t SpentInRun();
     static void KeepSpentInRun();  // the run has brought something, or the player has ended it
     // For what is earned now and handed over later, where the player sees it come. If the program ends in between,
     // the next start hands it over. Nothing is handed over that wasn't promised.
