@@ -221,7 +221,8 @@ void Run(World& world, const Options& options, RXW::Server* automation) {
     }
 }
 
-// One game, from its first scene to its end; another may follow. False when the picture asked for is missing.
+// One game, from its first scene to its end; another may follow. False when it failed, or the picture asked for is
+// missing.
 bool Play(World& world, const Options& options) {
     world.Service<Input>();
     world.Service<Audio>();
@@ -242,7 +243,7 @@ bool Play(World& world, const Options& options) {
         if (!isDone) LogError("No picture in " + options.picture);
     }
     world.Quit();
-    return isDone;
+    return isDone && !world.HasFailed();
 }
 
 }  // namespace
@@ -263,17 +264,16 @@ int main(int argc, char** argv) {
         std::fputs(k_help, isAsked ? stdout : stderr);
         return isAsked ? EXIT_SUCCESS : EXIT_FAILURE;
     }
-    if (options->isCareerTried) return TryCareer() ? EXIT_SUCCESS : EXIT_FAILURE;
-    if (!options->stageToTry.empty())
-        return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;
-    if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
-    if (!options->screen.empty()) {
-        try {
+    try {
+        if (options->isCareerTried) return TryCareer() ? EXIT_SUCCESS : EXIT_FAILURE;
+        if (!options->stageToTry.empty())
+            return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;
+        if (options->ghosts) return BakeGhosts(*options->ghosts) ? EXIT_SUCCESS : EXIT_FAILURE;
+        if (!options->screen.empty())
             return PreviewScreen(options->screen, options->picture) ? EXIT_SUCCESS : EXIT_FAILURE;
-        } catch (const std::exception& error) {  // no window, no room
-            LogError(error.what());
-            return EXIT_FAILURE;
-        }
+    } catch (const std::exception& error) {  // no window, no room, no trucks
+        LogError(error.what());
+        return EXIT_FAILURE;
     }
     TheRandom().Seed(static_cast<int32_t>(std::chrono::system_clock::now().time_since_epoch().count()));
 

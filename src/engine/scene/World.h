@@ -74,9 +74,14 @@ public:
     // --- The phone. Every component of an active object hears these.
     void Pause(bool isPaused);
     void Focus(bool hasFocus);
-    void Quit();                                // OnQuit, once; a phone pauses before it ends an app, so this does
-    void AskToQuit() { m_isQuitAsked = true; }  // the main loop ends after this frame
+    void Quit();  // OnQuit, once; a phone pauses before it ends an app, so this does
+    // The main loop ends after this frame. Who started the program learns whether it has failed.
+    void AskToQuit(bool hasFailed = false) {
+        m_isQuitAsked = true;
+        m_hasFailed |= hasFailed;
+    }
     bool IsQuitAsked() const { return m_isQuitAsked; }
+    bool HasFailed() const { return m_hasFailed; }
 
     // --- Searches: active objects only unless told otherwise, kept ones included
     const std::vector<Object*>& Roots() const { return m_roots; }
@@ -167,7 +172,7 @@ private:
     double m_stepsSince = 0;  // game time from which steps are counted
     int64_t m_steps = 0;
     int m_frameRate = 0;
-    bool m_isPaused = false, m_isQuitAsked = false, m_hasQuit = false, m_isEnding = false;
+    bool m_isPaused = false, m_isQuitAsked = false, m_hasFailed = false, m_hasQuit = false, m_isEnding = false;
 
     std::vector<Object*> m_roots;  // owned
     struct PendingScene {

@@ -76,7 +76,7 @@ void Game::OnStart() {
 void Game::StartGame() {
     if (TruckLibrary()->Trucks().empty() || SetLibrary()->Stages().empty()) {
         LogError("Without trucks and stages there is no game");  // what is wrong with their file was told before
-        return GetWorld().AskToQuit();
+        return GetWorld().AskToQuit(true);
     }
     GetWorld().KeepAcrossScenes(GetObject());
     const bool isChild = Player::IsChild();

@@ -29,7 +29,13 @@ TruckCatalogue::TruckCatalogue(World&) {
         if (const ValueList* trucks = read["trucks"].List()) m_trucks = *trucks;
         WithLines(text, file, [&] {
             for (size_t i = 0; i < m_trucks.size(); ++i) {
-                Within("trucks[" + std::to_string(i) + "]", [&] { RefuseUnknownKeys(TypeOf<Truck>(), m_trucks[i]); });
+                Within("trucks[" + std::to_string(i) + "]", [&] {
+                    RefuseUnknownKeys(TypeOf<Truck>(), m_trucks[i]);
+                    Truck truck;
+                    FromValue(truck, m_trucks[i]);
+                    if (FindAssetFile(truck.m_name + "Truck", ".xml").empty())
+                        throw TypeError("name", "there is no " + truck.m_name + "Truck.xml");
+                });
             }
         });
         for (const Value& truck : m_trucks) {

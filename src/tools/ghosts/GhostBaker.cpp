@@ -14,7 +14,6 @@
 #include "game/ghosts/StageDriver.h"
 #include "game/progression/StageInfo.h"
 #include "game/track/Level.h"
-#include "game/track/StageFile.h"
 #include "game/vehicle/TruckController.h"
 #include "tools/ghosts/Racing.h"
 
@@ -161,7 +160,10 @@ bool BakeGhosts(std::string_view name) {
         for (size_t i = 0; i < stage->m_ghosts.size(); ++i) {
             StageInfo::Ghost record = stage->m_ghosts[i];
             if (!name.empty() && stage->m_name != name && record.m_resourceName != name) continue;
-            racing.Load(*stage, record.m_truckType);
+            if (!racing.Load(*stage, record.m_truckType)) {
+                areAllThere = false;
+                continue;
+            }
             const Run run = i == 0 ? MeetFirstMark(racing, record) : MeetMark(racing, record);
             std::printf("%-14s %-12s %8.2f %8.2f %s\n", stage->m_name.c_str(), record.m_truckType.c_str(),
                         record.m_time, run.time, run.isDone ? "" : "nobody came through");

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <filesystem>
+#include <stdexcept>
 
 #include "engine/base/Files.h"
 #include "engine/base/Random.h"
@@ -21,9 +22,17 @@
 #include "game/vehicle/TruckLibrary.h"
 #include "platform/prefs/VorlaPlayerPrefs.h"
 
+Racing::DataFolder::DataFolder() {
+    TheHost().dataFolder = std::filesystem::temp_directory_path() / ("racing" + std::to_string(getpid()));
+}
+
+Racing::DataFolder::~DataFolder() {
+    FinishWriting();
+    std::filesystem::remove_all(TheHost().dataFolder);
+}
+
 Racing::Racing() : m_game(Object::Create("Game")) {
     m_world.KeepAcrossScenes(m_game);
-    TheHost().dataFolder = std::filesystem::temp_directory_path() / ("racing" + std::to_string(getpid()));
     VorlaPlayerPrefs::Get();
     VorlaSaveManager::Create<SaveManager>();
     SaveManager::ResetLocal("save", false);
@@ -31,14 +40,11 @@ Racing::Racing() : m_game(Object::Create("Game")) {
     m_trucks = &m_game.Add<TruckLibrary>();
     m_stages = &m_game.Add<SetLibrary>();
     m_player = &m_game.Add<Player>();
+    if (m_trucks->Trucks().empty() || m_stages->Stages().empty())
+        throw std::runtime_error("Without trucks and stages there is no race");  // what is wrong was told before
     ReadTuning(m_game);
     m_trucks->Init();
     m_stages->Init();
-}
-
-Racing::~Racing() {
-    FinishWriting();
-    std::filesystem::remove_all(TheHost().dataFolder);
 }
 
 std::vector<Ref<StageInfo>> Racing::Stages() const {
@@ -49,17 +55,20 @@ std::vector<Ref<StageInfo>> Racing::Stages() const {
 
 TruckController& Racing::Truck() { return *m_player->LoadedTruck()->TruckController(); }
 
-void Racing::Load(StageInfo& stage, const std::string& truck, const std::string& track) {
+bool Racing::Load(StageInfo& stage, const std::string& truck, const std::string& track) {
+    const Object* file = FindStage(track.empty() ? stage.m_levelName : track);
+    if (!file) return false;
     // As the game does. Of a stage that is only destroyed, ravines would stay and kill whoever is there later.
     const auto scene = LoadSceneFile("Environment");
     while (!scene->isDone) Step();
     m_player->LoadTruck(truck, false);
-    m_level = Clone(*FindStage(track.empty() ? stage.m_levelName : track)).Find<Level>();
+    m_level = Clone(*file).Find<Level>();
     Game::SetLevel(m_level);
     m_level->SetStageInfo(&stage);
     m_level->CreateInitializeTasks().ExecuteNow();
     m_level->CreateStartTasks().ExecuteNow();
     for (int i = 0; i < 50; ++i) Step();
+    return m_level->IsBuilt();
 }
 
 void Racing::PutOnTheLine(int upgrades) {

@@ -17,14 +17,13 @@ class TruckLibrary;
 // that are scripts. It runs as fast as the machine can, and each run is the same.
 class Racing {
 public:
-    Racing();
-    ~Racing();
+    Racing();  // throws when trucks or stages can't be read
     Racing(const Racing&) = delete;
     Racing& operator=(const Racing&) = delete;
 
     std::vector<Ref<StageInfo>> Stages() const;  // the variants of the first one too
-    // `track` is the stage file, if it isn't the record's own.
-    void Load(StageInfo& stage, const std::string& truck, const std::string& track = {});
+    // `track` is the stage file, if it isn't the record's own. False, with the error in the log, when it is broken.
+    bool Load(StageInfo& stage, const std::string& truck, const std::string& track = {});
     void PutOnTheLine(int upgrades);  // the level of each part
     void Step() { m_world.Frame(World::k_step); }
 
@@ -34,6 +33,10 @@ public:
     TruckController& Truck();
 
 private:
+    struct DataFolder {
+        DataFolder();
+        ~DataFolder();
+    } m_folder;  // before the world, which saves until its end
     World m_world;
     Object& m_game;
     TruckLibrary* m_trucks;

@@ -21,7 +21,6 @@
 #include "game/shell/Game.h"
 #include "game/shell/Player.h"
 #include "game/track/Level.h"
-#include "game/track/StageFile.h"
 #include "game/track/props/PropObject.h"
 #include "game/vehicle/Truck.h"
 #include "game/vehicle/TruckController.h"
@@ -186,7 +185,6 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
 
     Racing racing;
     racing.GetWorld().Service<Graphics>().m_isOn = false;  // but for a picture now and then
-    if (!FindStage(name)) return false;
     ReplayManager& ghosts = racing.GetGame().Add<ReplayManager>();
     const std::vector<Ref<StageInfo>> stages = racing.Stages();
     const auto listed = std::ranges::find(stages, name, [](const Ref<StageInfo>& stage) { return stage->m_levelName; });
@@ -201,8 +199,7 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
         const std::string truck = EnumName(static_cast<VehicleType>(type));
         if (!onlyTruck.empty() && truck != onlyTruck) continue;
         if (!Camera::Main()) racing.GetWorld().KeepAcrossScenes(Clone(*FindTemplate("MainCamera")));
-        racing.Load(stage, truck, name);
-        if (!racing.GetLevel().IsBuilt()) return false;
+        if (!racing.Load(stage, truck, name)) return false;
         for (auto* air : racing.GetWorld().FindAll<EnvironmentParticleColour>())
             air->OnStart();  // the camera is older than the stage
         for (const StageDriver::Style& style : Drivers()) {
@@ -264,7 +261,7 @@ private:
 
     // In a truck as bought those who hesitate go first, for the last drive counts.
     bool Race(StageInfo& stage, const Truck& truck, int upgrades) {
-        m_racing.Load(stage, truck.Name());
+        if (!m_racing.Load(stage, truck.Name())) return false;
         for (int seed = 1; upgrades == 0 && seed <= k_hesitant; ++seed) DriveAndTell(stage, truck, upgrades, seed);
         const bool isDone = DriveAndTell(stage, truck, upgrades, 0);
         while (Truck* won = m_trucks.GetPendingTruckUnlock()) {

@@ -334,13 +334,17 @@ TEST_F(Boot, WithoutTrucksOrStagesTheGameEndsAndTellsWhatIsWrong) {
     ASSERT_EQ(std::system(("cp -rs '" + usualAssets + "' '" + assets + "'").c_str()), 0);
     SetAssetFolder(assets);
     for (const auto& [name, text, error] :
-         {std::tuple("trucks.json", "{\"trucks\": [{},\n{\"base\": {\"forwardSped\": 1}}]}",
+         {std::tuple("trucks.json", "{\"trucks\": [{\"name\": \"Micro\"},\n{\"base\": {\"forwardSped\": 1}}]}",
                      "trucks.json:2: trucks[1].base.forwardSped: no such field"),
+          {"trucks.json", "{\"trucks\": [\n{\"name\": \"Micro\", \"type\": \"Mikro\"}]}",
+           "trucks.json:2: trucks[0].type: \"Mikro\" is no VehicleType"},
+          {"trucks.json", "{\"trucks\": [\n{\"name\": \"Mikro\"}]}", "trucks.json:2: trucks[0].name: there is no"},
           {"stages.json", "{\"sets\":\nabc}", "stages.json:2: "}}) {
         const std::string file = assets + "/data/" + name, usual = ReadFile(file).value();
         WriteFile(file, text);  // takes the place of the link
         GameRun run;
-        EXPECT_TRUE(run.Wait(20, [&] { return run.world.IsQuitAsked(); })) << name;
+        EXPECT_TRUE(run.Wait(20, [&] { return run.world.IsQuitAsked(); })) << error;
+        EXPECT_TRUE(run.world.HasFailed());
         EXPECT_THAT(phone.Logged(), Contains(HasSubstr(error)));
         WriteFile(file, usual);
     }
