@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <utility>
 
 #include "engine/physics/Body.h"
@@ -17,13 +18,16 @@ namespace {
 using SectionType = LevelSection::LevelSectionType;
 
 constexpr float k_gravity = 9.81f;
-constexpr float k_boldestLean = 25;  // degrees of nose above the ground
-constexpr float k_foresight = 25;    // metres before an obstacle that wants patience
-constexpr float k_slow = 7;          // m/s, where somebody died
-constexpr float k_runUp = 60;        // metres before a loop, which slow trucks fall out of
+constexpr float k_boldestLean = 25;   // degrees of nose above the ground
+constexpr float k_foresight = 25;     // metres before an obstacle that wants patience
+constexpr float k_slow = 7;           // m/s, where somebody died
+constexpr float k_runUp = 60;         // metres before a loop, which slow trucks fall out of
+constexpr float k_betweenStops = 24;  // metres, for who hesitates
 
-// Steps without getting further: some obstacles take their time, then he tries one pedal after the other.
-constexpr int k_patience = 500, k_gas = 400, k_brake = 250;
+// Steps without getting further: some obstacles take their time. Then he tries gas and brake in turn: straight on,
+// with two run-ups, and rocking.
+constexpr int k_patience = 500;
+constexpr std::array k_tries = {400, 250, 400, 600, 500, 60, 60, 60, 60, 60, 60, 60, 60, 400};
 
 float SlopeAt(const Level& level, float x) {
     const Curve& ground = level.HillCurveCombined();
@@ -90,40 +94,41 @@ StageDriver::Pedals StageDriver::Want(const TruckController& truck, const Level&
     return {off > 8, off < -8};
 }
 
-// The pedals of somebody who hesitates just now, or who doesn't get on.
+// The pedals of somebody who stops just now, or who doesn't get on.
 std::optional<StageDriver::Pedals> StageDriver::Hesitate(const TruckController& truck) {
     const float x = truck.PlayerPosition();
     const bool isAhead = x > m_furthest;
     if (isAhead) m_furthest = x + 1;
     m_stepsBehind = isAhead ? 0 : m_stepsBehind + 1;
-    if (const int tried = m_stepsBehind - k_patience; tried > 0) {
-        const bool isBackwards = tried > k_gas && tried <= k_gas + k_brake;
-        return Pedals{.gas = !isBackwards, .brake = isBackwards};
+    if (int tried = m_stepsBehind - k_patience; tried > 0) {
+        size_t turn = 0;
+        while (turn + 1 < k_tries.size() && tried > k_tries[turn]) tried -= k_tries[turn++];
+        return Pedals{.gas = turn % 2 == 0, .brake = turn % 2 == 1};
     }
-    constexpr int k_hop = 20;  // steps; in a longer flight he looks where he lands
+    constexpr int k_longestBraking = 200, k_standing = 35, k_hop = 20;  // steps
     const bool isOnGround = truck.AreWheelsGrounded() || truck.IsInWater();
     m_stepsInAir = isOnGround ? 0 : m_stepsInAir + 1;
-    if (m_stepsInAir > k_hop) m_pauseSteps = 0;
-    if (x > m_nextPause && isOnGround) {
-        m_nextPause = x + m_chance.Float(20, 90);
-        m_brakeSteps = m_chance.Int(0, 130);  // long enough to go back
-        m_pauseSteps = m_brakeSteps + m_chance.Int(0, 75);
-        m_pausedAt = x;
+    if (x > m_nextStop && isOnGround) {
+        while (m_nextStop < x) m_nextStop += k_betweenStops;
+        m_stopSteps = k_longestBraking + k_standing;
+        m_stoppedAt = x;
     }
-    if (m_pauseSteps <= 0) return std::nullopt;
-    --m_pauseSteps;
-    return Pedals{.brake = m_brakeSteps-- > 0};
+    if (m_stopSteps <= 0 || m_stepsInAir > k_hop) return std::nullopt;  // in a longer flight he looks where he lands
+    if (truck.RigidBodyNear()->Velocity().x < 0.4f) m_stopSteps = std::min(m_stopSteps, k_standing);
+    return Pedals{.brake = --m_stopSteps >= k_standing};
 }
 
-bool StageDriver::HasGivenUp() const { return m_stepsBehind > k_patience + k_gas + k_brake + k_gas; }
+bool StageDriver::HasGivenUp() const {
+    return m_stepsBehind > std::accumulate(k_tries.begin(), k_tries.end(), k_patience);
+}
 
 void StageDriver::LearnFrom(float deathAtX) {
-    constexpr float k_reach = 40;  // metres in which a hesitation may cost a life
-    const bool isOwnFault = m_pausedAt && std::abs(deathAtX - *m_pausedAt) < k_reach;
+    constexpr float k_reach = 40;  // metres in which a stop may cost a life
+    const bool isOwnFault = m_stoppedAt && std::abs(deathAtX - *m_stoppedAt) < k_reach;
     if (!isOwnFault) m_deaths.push_back(deathAtX);
-    m_pausedAt.reset();
+    m_stoppedAt.reset();
     m_furthest = std::numeric_limits<float>::lowest();  // he goes on from further back
-    m_stepsBehind = m_pauseSteps = 0;
+    m_stepsBehind = m_stopSteps = 0;
 }
 
 // Whoever died tries it with care, then slowly, then at full gas, then with none in the air, and so on.

@@ -7,7 +7,6 @@
 
 #include "engine/base/Enum.h"
 #include "engine/base/Maths.h"
-#include "engine/base/Random.h"
 
 class Level;
 class TruckController;
@@ -17,8 +16,8 @@ class LevelSection;
 // turns in the air to the slope where it will land and knows the obstacles that
 // want more than gas; the others press on, as beginners do. All rock free when
 // stuck, and where they died before they try it in another way: with care, slowly,
-// at full gas. Any of them may hesitate: now and then he lets go, stops or goes back
-// for no reason, as players do. The same run again is the same drive.
+// at full gas. Any of them may hesitate: then he stops every 24 m, whatever stands there.
+// The same run again is the same drive.
 class StageDriver {
 public:
     MEMBER_ENUM(Manner, Careful, GasHeld, GasOnGround)
@@ -26,9 +25,10 @@ public:
         float topSpeed = 100;  // m/s; lifts off above it
         float rollOut = 0;     // the last metres before the finish, without gas
         Manner manner = Manner::Careful;
-        int hesitation = 0;  // a seed, which says where and how; 0: never
+        int hesitation = 0;  // where: 1 begins at 4 m, 2 at 8 m, and so on; 0: never
     };
-    explicit StageDriver(const Style& style) : m_style(style), m_chance(style.hesitation) {}
+    explicit StageDriver(const Style& style)
+        : m_style(style), m_nextStop(4.0f * static_cast<float>(style.hesitation)) {}
 
     void Drive(TruckController& truck, const Level& level);  // before each physics step
     void LearnFrom(float deathAtX);
@@ -56,10 +56,9 @@ private:
     int m_stillSteps = 0;
     std::vector<float> m_deaths;  // their places
 
-    Random m_chance;                         // of the next hesitation:
-    float m_nextPause = 0;                   // x
-    int m_pauseSteps = 0, m_brakeSteps = 0;  // left of this one; he brakes first
-    std::optional<float> m_pausedAt;         // since he last died
+    float m_nextStop;                  // x, of who hesitates
+    int m_stopSteps = 0;               // left of this one; he brakes first, then stands
+    std::optional<float> m_stoppedAt;  // since he last died
     int m_stepsInAir = 0;
     float m_furthest = 0;   // x
     int m_stepsBehind = 0;  // without getting further

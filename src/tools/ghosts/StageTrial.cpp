@@ -29,17 +29,17 @@
 
 namespace {
 
-constexpr float k_patience = 240;  // s on the clock; whoever needs longer is stuck
-constexpr size_t k_mostDeaths = 12;
+constexpr float k_patience = 600;  // s on the clock; whoever needs longer is stuck
+constexpr size_t k_mostDeaths = 25;
 constexpr int k_longWait = 300;  // steps without getting ahead
 constexpr int k_hop = 20;        // steps; who is longer in the air flies
 
-constexpr int k_hesitant = 5;  // drivers who hesitate, each elsewhere
+constexpr int k_hesitant = 6;  // drivers who hesitate; together they stop every 4 m
 
 std::vector<StageDriver::Style> Drivers() {
     using Manner = StageDriver::Manner;
     std::vector<StageDriver::Style> drivers{{.manner = Manner::GasHeld}, {.manner = Manner::GasOnGround}, {}};
-    for (int seed = 1; seed <= k_hesitant; ++seed) drivers.push_back({.hesitation = seed});
+    for (int who = 1; who <= k_hesitant; ++who) drivers.push_back({.hesitation = who});
     return drivers;
 }
 
@@ -128,6 +128,7 @@ Trial Drive(Racing& racing, const StageDriver::Style& style, Photographer* photo
     int steps = 0, seenSteps = 0, waiting = 0, calmSteps = 0, flightSteps = 0;
     float furthest = 0, calmFrom = 0;
     size_t deaths = 0;
+    Game::Player()->SetIsUnlimitedFuel(style.hesitation > 0);  // so that whoever hangs is found before he is dead
     level.StartRace();
     while (!level.PlayerHasFinished() && level.RaceTime() < k_patience && deaths < k_mostDeaths) {
         if (truck.IsDead() || driver.HasGivenUp()) {
@@ -262,7 +263,7 @@ private:
     // In a truck as bought those who hesitate go first, for the last drive counts.
     bool Race(StageInfo& stage, const Truck& truck, int upgrades) {
         if (!m_racing.Load(stage, truck.Name())) return false;
-        for (int seed = 1; upgrades == 0 && seed <= k_hesitant; ++seed) DriveAndTell(stage, truck, upgrades, seed);
+        for (int who = 1; upgrades == 0 && who <= k_hesitant; ++who) DriveAndTell(stage, truck, upgrades, who);
         const bool isDone = DriveAndTell(stage, truck, upgrades, 0);
         while (Truck* won = m_trucks.GetPendingTruckUnlock()) {
             won->Unlock();

@@ -4,7 +4,7 @@
 
 // For authors: drives a stage with one truck or all, as bought, by somebody who
 // only holds the gas, by one who lets go of it in the air, by a careful one, and by
-// five who stop or go back now and then without need. All go on from the checkpoint
+// six who stop every 24 m, each 4 m further on, with a tank that never empties. All go on from the checkpoint
 // after a death, or where neither pedal brings the truck on: it hangs. Prints a line for
 // each: time, coins, the emptiest tank, how long the first ghost was in the picture, the
 // longest stretch with nothing but road, deaths and their places.
