@@ -108,17 +108,21 @@ void ICloudProfileManager::Meet(bool isGoodMoment) {
 ICloudProfileManager::Verdict ICloudProfileManager::Judge() const {
     // Deleted is deleted, on all phones. Who has begun anew since, or is somebody else, isn't meant.
     const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
-    const bool isSameAccount = local.GetString(PaidPurchases::k_account) == Account();
-    if (isSameAccount && local.GetInt(k_deletions) < Store().GetInt(k_deletions)) return Verdict::BeginAnew;
+    const std::string account = local.GetString(PaidPurchases::k_account);
+    if (account == Account() && local.GetInt(k_deletions) < Store().GetInt(k_deletions)) return Verdict::BeginAnew;
 
     // What our own version can't read is damaged, and may be replaced. A newer one's may not.
     const std::string save = Store().GetString(k_save);
     const bool isReadable = save.empty() || m_hasProgress(save);
     if (!isReadable && Store().GetString(k_game) != VorlaCore::GetBundleVersion()) return Verdict::LeaveAlone;
 
-    const auto here = Here(), cloud = Cloud();
+    auto here = Here();
+    const auto cloud = Cloud();
+    // Whoever has kept this player's copy as his own goes on with it for himself: that is never her newer one.
+    const bool isSomebodyElses = !account.empty() && account != Account();
+    if (here && isSomebodyElses) here = SaveCopy{.mark = here->mark};
     // A phone that only looks in writes, too. No game starts anew for that.
-    if (IsSaveLoaded() && here && cloud && here->mark == cloud->mark) return Verdict::Keep;
+    if (IsSaveLoaded() && !isSomebodyElses && here && cloud && here->mark == cloud->mark) return Verdict::Keep;
     switch (WhichSave(here, cloud)) {
         case SaveChoice::Cloud: return Verdict::Take;
         case SaveChoice::Ask:  // but nobody about nothing

@@ -46,6 +46,11 @@ protected:
             Wait(2);
         }
     };
+    // On all phones: each account has a cloud of its own.
+    void SignOutAndIn(const char* before, const char* now) {
+        std::filesystem::rename(folder + "/cloud", folder + "/" + before);
+        if (std::filesystem::exists(folder + "/" + now)) std::filesystem::rename(folder + "/" + now, folder + "/cloud");
+    }
     // 100 metres driven on one phone, and known to the other. How many gems the player then has.
     int BeginOnBoth() {
         std::filesystem::remove_all(folder);
@@ -215,10 +220,6 @@ TEST_F(TwoPhones, WhatBothHaveBoughtWithoutTheCloudIsThereOnceOnBoth) {
 }
 
 TEST_F(TwoPhones, AFriendWhoSignsInIsAskedAndGetsWhatIsHis) {
-    const auto signIn = [&](const char* before, const char* now) {
-        std::filesystem::rename(folder + "/cloud", folder + "/" + before);
-        if (std::filesystem::exists(folder + "/" + now)) std::filesystem::rename(folder + "/" + now, folder + "/cloud");
-    };
     int annas, bens;
     {
         Run a(*this, "a");
@@ -227,7 +228,7 @@ TEST_F(TwoPhones, AFriendWhoSignsInIsAskedAndGetsWhatIsHis) {
         annas = a.Gems();
     }
     { Run(*this, "c"); }  // Anna's next phone, which has it all from her cloud
-    signIn("anna", "ben");
+    SignOutAndIn("anna", "ben");
     {
         Run b(*this, "b");
         b.Play(10);
@@ -242,15 +243,37 @@ TEST_F(TwoPhones, AFriendWhoSignsInIsAskedAndGetsWhatIsHis) {
             c.Answer(ConflictResolution::TakeServer);
             EXPECT_EQ(c.Gems(), bens);
         }
-        signIn("ben", "anna");
+        SignOutAndIn("ben", "anna");
         {
             Run c(*this, "c");
             c.Answer(ConflictResolution::TakeServer);
             EXPECT_EQ(c.Gems(), annas);
         }
-        signIn("anna", "ben");
+        SignOutAndIn("anna", "ben");
     }
     EXPECT_EQ(Run(*this, "b").Gems(), bens);
+}
+
+TEST_F(TwoPhones, WhatAFriendAddsToACopyOfHerProgressIsNotHers) {
+    for (const auto& [bens, annas] : {std::pair("gems.bag", ""), {"gems.pocket", "gems.pocket"}}) {
+        std::filesystem::remove_all(folder);
+        int due;
+        {
+            Run a(*this, "a");
+            a.Play(100);
+            due = a.Gems();
+        }
+        SignOutAndIn("anna", "ben");
+        Run(*this, "a").Buy(bens);  // he is new, and goes on with what is there
+        SignOutAndIn("ben", "anna");
+        if (*annas) {
+            Run(*this, "b").Buy(annas);
+            due += 2000;
+        }
+        Run a(*this, "a");
+        if (VorlaSaveManager::IsInConflict()) a.Answer(ConflictResolution::TakeServer);
+        EXPECT_EQ(a.Gems(), due) << "Ben has bought " << bens;
+    }
 }
 
 TEST_F(TwoPhones, AParentsAnswerHoldsWhicheverSaveIsKept) {
