@@ -343,7 +343,11 @@ void ICloudProfileManager::ClearCloud() {
 
 void ICloudProfileManager::DeleteLocalData() {
     if (VorlaNotifications::Exists()) VorlaNotifications::Get()->RemoveAllLocalNotifications();
-    DeletedAccount::Mark();
+    // What another player has paid for on this phone may be known nowhere else.
+    const std::string others = PaidPurchases::OfOthers();
+    Prefs next("next", false);
+    next.SetString(PaidPurchases::k_heardOf, others);
+    DeletedAccount::Mark(others.empty() ? "" : next.ToString());
 }
 
 // --- Values

@@ -27,12 +27,15 @@ bool IsOurs(const fs::path& file) {
 
 }  // namespace
 
-void DeletedAccount::Mark() { WriteFile(MarkFile(), ""); }
+void DeletedAccount::Mark(const std::string& nextPreferences) {
+    WriteFile(MarkFile(), nextPreferences, FileAccess::OwnerOnly);
+}
 
 void DeletedAccount::Finish() {
     std::error_code ignored;
     FinishWriting();
-    if (!fs::exists(MarkFile(), ignored)) return;
+    const auto nextPreferences = ReadFile(MarkFile());
+    if (!nextPreferences) return;
     std::vector<fs::path> ours;
     for (const auto& entry : fs::directory_iterator(TheHost().dataFolder, ignored)) {
         if (IsOurs(entry.path())) ours.push_back(entry.path());
@@ -41,5 +44,7 @@ void DeletedAccount::Finish() {
     for (const char* report : {"/crash-report.txt", "/log/CrashReports.log"})
         ours.emplace_back(TheHost().phoneFolder + report);
     for (const fs::path& file : ours) fs::remove_all(file, ignored);
+    if (!nextPreferences->empty())
+        WriteFile(TheHost().dataFolder + "/user.dat", *nextPreferences, FileAccess::OwnerOnly);
     fs::remove(MarkFile(), ignored);
 }

@@ -103,6 +103,13 @@ std::vector<PaidPurchases::Purchase> PaidPurchases::Owed() {
     return owed;
 }
 
+std::string PaidPurchases::OfOthers() {
+    OwnLists own;
+    own.heardOf.merge(own.given);
+    std::erase_if(own.heardOf, [&](const auto& order) { return order.second.account == own.account; });
+    return Write(own.heardOf, "");
+}
+
 bool PaidPurchases::IsSomebodyElses() {
     const std::string paying = PayingAccount();
     return !paying.empty() && OwnLists().account != paying;

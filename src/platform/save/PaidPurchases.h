@@ -28,6 +28,7 @@ bool IsOurs(const Purchase& purchase);  // or another player's, who has signed o
 void Add(const Purchase& purchase);     // was just given
 bool IsOnDisk(const std::string& transaction);
 std::vector<Purchase> Owed();
+std::string OfOthers();  // all that is known here of what other players have paid for
 // Whoever has signed in here still has somebody else's copy before him: until his own cloud answers, what he
 // bought would go in there, and be given to him once more in his own.
 bool IsSomebodyElses();

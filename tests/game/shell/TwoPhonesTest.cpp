@@ -51,6 +51,10 @@ protected:
         std::filesystem::rename(folder + "/cloud", folder + "/" + before);
         if (std::filesystem::exists(folder + "/" + now)) std::filesystem::rename(folder + "/" + now, folder + "/cloud");
     }
+    void DeleteAccount(Run& run) {
+        ICloudProfileManager::Get()->DeleteCloudAndLocalData();
+        EXPECT_TRUE(run.Waits(5, [&] { return run.GetWorld().IsQuitAsked(); }));
+    }
     // 100 metres driven on one phone, and known to the other. How many gems the player then has.
     int BeginOnBoth() {
         std::filesystem::remove_all(folder);
@@ -469,8 +473,7 @@ TEST_F(TwoPhones, ADeletedAccountIsDeletedOnAllPhonesAndWhoBeginsAnewIsLeftAlone
     const std::string cloud = folder + "/cloud/cloud.json";
     const auto deleteOn = [&](const char* name) {
         Run run(*this, name);
-        ICloudProfileManager::Get()->DeleteCloudAndLocalData();
-        EXPECT_TRUE(run.Waits(5, [&] { return run.GetWorld().IsQuitAsked(); }));
+        DeleteAccount(run);
     };
     { Run(*this, "a").Play(100); }
     for (const char* name : {"b", "c", "d"}) Run(*this, name).Play(10);
@@ -505,15 +508,28 @@ TEST_F(TwoPhones, WhoDeletesHisAccountDeletesNobodyElses) {
     {
         Run b(*this, "b");
         b.Play(10);
-        ICloudProfileManager::Get()->DeleteCloudAndLocalData();
-        EXPECT_TRUE(b.Waits(5, [&] { return b.GetWorld().IsQuitAsked(); }));
+        DeleteAccount(b);
     }
-    std::filesystem::rename(folder + "/cloud", folder + "/ben");
-    { Run(*this, "a").Play(100); }
-    std::filesystem::rename(folder + "/cloud", folder + "/anna");
-    std::filesystem::rename(folder + "/ben", folder + "/cloud");
-    const Run a(*this, "a");  // where Ben has signed in
-    EXPECT_EQ(a.Metres(), 100);
+    SignOutAndIn("ben", "anna");
+    int annas;
+    {
+        Run a(*this, "a");
+        a.Play(100);
+        annas = a.Gems() + 7000;
+        a.Wait(1);
+        a.SignOut();
+        a.Buy("gems.bag");  // which her cloud never hears of
+    }
+    SignOutAndIn("anna", "ben");
+    { Run(*this, "b").Play(10); }
+    {
+        Run a(*this, "a");
+        EXPECT_EQ(a.Metres(), 100) << "Ben was somebody else when he deleted his account";
+        a.Answer(ConflictResolution::TakeServer);
+        DeleteAccount(a);
+    }
+    SignOutAndIn("ben", "anna");
+    EXPECT_EQ(Run(*this, "a").Gems(), annas);
 }
 
 }  // namespace
