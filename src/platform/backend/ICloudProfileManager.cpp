@@ -105,11 +105,15 @@ void ICloudProfileManager::Meet(bool isGoodMoment) {
         Store().GetString(k_save));
 }
 
-ICloudProfileManager::Verdict ICloudProfileManager::Judge() const {
-    // Deleted is deleted, on all phones. Who has begun anew since, or is somebody else, isn't meant.
+// Deleted is deleted, on all phones. Who has begun anew since, or is somebody else, isn't meant.
+bool ICloudProfileManager::IsCopyOfDeletedAccount() const {
     const Prefs& local = *VorlaPlayerPrefs::LocalPrefs();
-    const std::string account = local.GetString(PaidPurchases::k_account);
-    if (account == Account() && local.GetInt(k_deletions) < Store().GetInt(k_deletions)) return Verdict::BeginAnew;
+    return local.GetString(PaidPurchases::k_account) == Account() &&
+           local.GetInt(k_deletions) < Store().GetInt(k_deletions);
+}
+
+ICloudProfileManager::Verdict ICloudProfileManager::Judge() const {
+    if (IsCopyOfDeletedAccount()) return Verdict::BeginAnew;
 
     // What our own version can't read is damaged, and may be replaced. A newer one's may not.
     const std::string save = Store().GetString(k_save);
@@ -119,6 +123,7 @@ ICloudProfileManager::Verdict ICloudProfileManager::Judge() const {
     auto here = Here();
     const auto cloud = Cloud();
     // Whoever has kept this player's copy as his own goes on with it for himself: that is never her newer one.
+    const std::string account = VorlaPlayerPrefs::LocalPrefs()->GetString(PaidPurchases::k_account);
     const bool isSomebodyElses = !account.empty() && account != Account();
     if (here && isSomebodyElses) here = SaveCopy{.mark = here->mark};
     // A phone that only looks in writes, too. No game starts anew for that.

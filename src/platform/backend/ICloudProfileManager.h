@@ -36,6 +36,7 @@ public:
     void Settle();         // does nothing without such news
     const ProfileEntries::ConflictData& ConflictInfo() const { return m_conflictData; }
     Multicast<> WasDeleted;  // the account, on another phone, as Settle finds: DeleteLocalData, and start anew
+    bool IsCopyOfDeletedAccount() const;  // what is here, which goes with the next menu
     // Ends the game, whose data are gone with its end. Where the cloud can't be emptied nothing is deleted
     // here either.
     void DeleteCloudAndLocalData(std::function<void()> onFailure = {});

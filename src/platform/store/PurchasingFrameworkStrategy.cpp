@@ -5,6 +5,7 @@
 #include "engine/base/TextForms.h"
 #include "engine/device/HostInfo.h"
 #include "phone/Phone.h"
+#include "platform/backend/ICloudProfileManager.h"
 #include "platform/core/VorlaCore.h"
 #include "platform/save/PaidPurchases.h"
 #include "platform/save/VorlaSaveManager.h"
@@ -229,6 +230,8 @@ PurchaseAnswer PurchasingFrameworkStrategy::OnPurchase(const StoreItem& item) {
     }
     const PaidPurchases::Purchase purchase{item.transactionId, item.id, item.account};
     if (!PaidPurchases::IsOurs(purchase)) return PurchaseAnswer::Pending;  // until its player is back
+    if (ICloudProfileManager::Exists() && ICloudProfileManager::Get()->IsCopyOfDeletedAccount())
+        return PurchaseAnswer::Pending;  // until he has begun anew
     if (!PaidPurchases::Has(item.transactionId)) {
         const SavedAsOne together;
         Give(item);

@@ -4,6 +4,7 @@
 
 #include <chrono>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Json.h"
 #include "engine/device/Device.h"
 #include "game/progression/adverts/AdsManager.h"
@@ -502,6 +503,28 @@ TEST_F(TwoPhones, ADeletedAccountIsDeletedOnAllPhonesAndWhoBeginsAnewIsLeftAlone
     }
     deleteOn("c");
     for (const char* name : {"a", "b", "d"}) EXPECT_EQ(Run(*this, name).Metres(), 0) << name;
+}
+
+TEST_F(TwoPhones, WhatIsPaidForAfterTheAccountWasDeletedIsThere) {
+    TestClock clock;
+    {
+        Run b(*this, "b");
+        b.Play(10);
+        Phone& store = b.GetWorld().Service<Phone>();
+        store.SetNext("Store.Buy", "fail AskParent");
+        store.SetNext("Store.AskParent", "after 3600 succeed");
+        ASSERT_TRUE(Game::IAPManager()->StartPurchase("gems.bag"));
+        b.Wait(2);
+    }
+    {
+        Run a(*this, "a");
+        DeleteAccount(a);
+    }
+    clock.Advance(3600);
+    Run b(*this, "b");
+    b.Wait(2);
+    EXPECT_EQ(b.Metres(), 0);
+    EXPECT_EQ(b.Gems(), 7000);
 }
 
 TEST_F(TwoPhones, WhoDeletesHisAccountDeletesNobodyElses) {
