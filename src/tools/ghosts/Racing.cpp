@@ -9,6 +9,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Random.h"
 #include "engine/device/HostInfo.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "game/progression/SetLibrary.h"
 #include "game/shell/Game.h"
@@ -32,6 +33,7 @@ Racing::DataFolder::~DataFolder() {
 }
 
 Racing::Racing() : m_game(Object::Create("Game")) {
+    m_world.Service<Input>();  // hears of Ctrl+C
     m_world.KeepAcrossScenes(m_game);
     VorlaPlayerPrefs::Get();
     VorlaSaveManager::Create<SaveManager>();
@@ -69,6 +71,11 @@ bool Racing::Load(StageInfo& stage, const std::string& truck, const std::string&
     m_level->CreateStartTasks().ExecuteNow();
     for (int i = 0; i < 50; ++i) Step();
     return m_level->IsBuilt();
+}
+
+void Racing::Step() {
+    m_world.Frame(World::k_step);
+    if (m_world.IsQuitAsked()) throw std::runtime_error("Stopped");
 }
 
 void Racing::PutOnTheLine(int upgrades) {

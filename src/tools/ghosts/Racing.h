@@ -25,7 +25,7 @@ public:
     // `track` is the stage file, if it isn't the record's own. False, with the error in the log, when it is broken.
     bool Load(StageInfo& stage, const std::string& truck, const std::string& track = {});
     void PutOnTheLine(int upgrades);  // the level of each part
-    void Step() { m_world.Frame(World::k_step); }
+    void Step();                      // throws when the program is asked to end
 
     World& GetWorld() { return m_world; }
     Object& GetGame() { return m_game; }
