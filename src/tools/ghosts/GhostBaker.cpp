@@ -154,12 +154,13 @@ bool BakeGhosts(std::string_view name) {
     setenv("SDL_AUDIODRIVER", "dummy", 1);  // as fast as it can, so there is nothing to hear
     SetLogConsole(true, LogKind::Error);
     Racing racing;
-    bool areAllThere = true;
+    bool areAllThere = true, isAnyMeant = false;
     std::printf("%-14s %-12s %8s %8s\n", "stage", "truck", "mark", "driven");
     for (const Ref<StageInfo>& stage : racing.Stages()) {
         for (size_t i = 0; i < stage->m_ghosts.size(); ++i) {
             StageInfo::Ghost record = stage->m_ghosts[i];
             if (!name.empty() && stage->m_name != name && record.m_resourceName != name) continue;
+            isAnyMeant = true;
             if (!racing.Load(*stage, record.m_truckType)) {
                 areAllThere = false;
                 continue;
@@ -176,5 +177,6 @@ bool BakeGhosts(std::string_view name) {
             SaveRecord(record);
         }
     }
-    return areAllThere;
+    if (!isAnyMeant) LogError("There is no stage and no ghost '" + std::string(name) + "'");
+    return areAllThere && isAnyMeant;
 }

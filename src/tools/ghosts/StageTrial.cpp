@@ -185,6 +185,10 @@ bool TryStage(const std::string& name, const std::string& onlyTruck) {
     if (pictures) Window::OpenOffscreen(1280, 720);
 
     Racing racing;
+    if (!onlyTruck.empty() && Game::TruckLibrary()->GetTruckID(onlyTruck) < 0) {
+        LogError("There is no truck '" + onlyTruck + "'");
+        return false;
+    }
     racing.GetWorld().Service<Graphics>().m_isOn = false;  // but for a picture now and then
     ReplayManager& ghosts = racing.GetGame().Add<ReplayManager>();
     const std::vector<Ref<StageInfo>> stages = racing.Stages();
