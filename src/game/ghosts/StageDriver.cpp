@@ -24,10 +24,10 @@ constexpr float k_slow = 7;           // m/s, where somebody died
 constexpr float k_runUp = 60;         // metres before a loop, which slow trucks fall out of
 constexpr float k_betweenStops = 24;  // metres, for who hesitates
 
-// Steps without getting further: some obstacles take their time. Then he tries gas and brake in turn: straight on,
-// with two run-ups, and rocking.
+// Steps without getting further: some obstacles take their time. Then he tries gas and brake in turn, the second
+// time with a longer run-up. A tank lasts no more.
 constexpr int k_patience = 500;
-constexpr std::array k_tries = {400, 250, 400, 600, 500, 60, 60, 60, 60, 60, 60, 60, 60, 400};
+constexpr std::array k_tries = {400, 250, 400, 400, 400};
 
 float SlopeAt(const Level& level, float x) {
     const Curve& ground = level.HillCurveCombined();

@@ -29,10 +29,11 @@ TEST(Playground, IsFinishedByTwoTrucksAndWhoHesitates) {
     for (const auto& [truck, hesitation] : {std::pair("Micro", 0), {"Buggy", 0}, {"Buggy", 1}, {"Monster", 2}}) {
         TrackRace race(stage, truck);
         race.Hesitate(hesitation);
-        for (double seconds = 0; seconds < 700 && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step)
+        const double longest = hesitation ? 500 : 220;
+        for (double seconds = 0; seconds < longest && !race.GetLevel().PlayerHasFinished(); seconds += World::k_step)
             race.DriveOn();
         EXPECT_TRUE(race.GetLevel().PlayerHasFinished()) << race.HowItEnded();
-        EXPECT_LE(race.Deaths(), hesitation ? 20 : 4) << truck;
+        EXPECT_LE(race.Deaths(), hesitation ? 12 : 4) << truck;
     }
 }
 
