@@ -157,6 +157,7 @@ bool BakeGhosts(std::string_view name) {
     bool areAllThere = true, isAnyMeant = false;
     std::printf("%-14s %-12s %8s %8s\n", "stage", "truck", "mark", "driven");
     for (const Ref<StageInfo>& stage : racing.Stages()) {
+        if (name.empty() && !stage->IsAvailableInCurrentGameState()) continue;  // has none, such as the Playground
         for (size_t i = 0; i < stage->m_ghosts.size(); ++i) {
             StageInfo::Ghost record = stage->m_ghosts[i];
             if (!name.empty() && stage->m_name != name && record.m_resourceName != name) continue;
