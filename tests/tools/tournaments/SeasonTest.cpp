@@ -120,6 +120,15 @@ struct PlayedSeason : testing::Test {
         ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
         Pass(1);
     }
+    void WakeTruckAndStartRace() {  // for gems, since it rests
+        Press(ScreenNames::Pvp, "raceButton");
+        Press(ScreenNames::VehicleSelect, "staminaButton");
+        ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
+        ASSERT_TRUE(Waits(10, [&] { return !IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
+        Press(ScreenNames::VehicleSelect, "raceButton");
+        ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
+        Pass(1);
+    }
     void Crash() {
         const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
         Pass(2);
@@ -247,13 +256,7 @@ TEST_F(PlayedSeason, IsOpenUntilItsLastDay) {
     EXPECT_GT(std::abs(Manager().m_opponentTime - time), 0.02f);
 
     // Whoever quits a race has lost it, and is asked first. A film pays for another try.
-    Press(ScreenNames::Pvp, "raceButton");
-    Press(ScreenNames::VehicleSelect, "staminaButton");
-    ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
-    ASSERT_TRUE(Waits(10, [&] { return !IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
-    Press(ScreenNames::VehicleSelect, "raceButton");
-    ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
-    Pass(1);
+    WakeTruckAndStartRace();
     const auto driveAndPause = [&] {
         const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
         Pass(1);
@@ -446,15 +449,6 @@ TEST_F(PlayedSeason, TakesGemsOnlyForTriesThatWereDriven) {
         Pass(1);
         EXPECT_EQ(Balance(Currency::k_premium), gems - 20);
     };
-    const auto wakeAndStart = [&] {
-        Press(ScreenNames::Pvp, "raceButton");
-        Press(ScreenNames::VehicleSelect, "staminaButton");
-        ASSERT_TRUE(Answer(PopupNames::ConfirmPopup));
-        ASSERT_TRUE(Waits(10, [&] { return !IsSeen(ScreenNames::VehicleSelect, "cooldownPanel"); }));
-        Press(ScreenNames::VehicleSelect, "raceButton");
-        ASSERT_TRUE(Waits(30, [&] { return IsOn(ScreenNames::HUDPvP); }));
-        Pass(1);
-    };
     StartRace();
     loseAndPay();
     player.Strike(Key::Escape);
@@ -462,7 +456,7 @@ TEST_F(PlayedSeason, TakesGemsOnlyForTriesThatWereDriven) {
     EXPECT_EQ(Balance(Currency::k_premium), gems);
     EXPECT_GT(Manager().CurrentScore(), 0) << "the race before it counts";
 
-    wakeAndStart();
+    WakeTruckAndStartRace();
     loseAndPay();
     const int finger = player.Hold(Find(ScreenNames::HUDPvP, "gas"));
     Pass(1);
@@ -474,7 +468,7 @@ TEST_F(PlayedSeason, TakesGemsOnlyForTriesThatWereDriven) {
     ASSERT_TRUE(Waits(20, [&] { return IsHubReady(); }));
     EXPECT_EQ(Balance(Currency::k_premium), gems);
 
-    wakeAndStart();
+    WakeTruckAndStartRace();
     loseAndPay();
     Crash();
     Press(ScreenNames::ResultsPvP2, "continueButton");
