@@ -54,7 +54,7 @@ bool MultiplayerManager::IsConnected(Action retry, Action cancel) {
 }
 
 void MultiplayerManager::SayProblem(LocalisationKeys body) {
-    ShowLoadingOverlay(false);  // likewise
+    ShowLoadingOverlay(false);  // it would cover the message
     ShowMessage({LocalisationKeys::CONNECTION_ERROR_TITLE, body});
 }
 
