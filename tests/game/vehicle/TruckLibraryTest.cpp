@@ -89,6 +89,17 @@ TEST_F(Trucks, GhostsDriveAsTrucksAreBuilt) {
     }
 }
 
+// Or the results would show a player before that ghost, and what he has won by it would stay locked.
+TEST_F(Trucks, AndStagesAreWonInTheTimeOfTheSecondGhost) {
+    const auto check = [](const UnlockCriterion* goal, const std::string& prize) {
+        if (!goal || goal->Type() != UnlockCriterion::CriterionType::Time) return;
+        ASSERT_TRUE(goal->Stage()) << prize;
+        EXPECT_EQ(goal->m_targetValue, goal->Stage()->m_ghosts.at(1).m_time) << prize;
+    };
+    for (const Ref<Truck>& truck : m_library->Trucks()) check(truck->FirstUnlockCriterion(), truck->Name());
+    for (const Ref<StageInfo>& stage : m_stages->Stages()) check(stage->FirstUnlockCriterion(), stage->m_name);
+}
+
 // --- Upgrades
 
 TEST_F(Trucks, DriveWithOneRowOfEachPart) {
