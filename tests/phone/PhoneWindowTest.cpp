@@ -85,6 +85,10 @@ TEST_F(PhoneWindowTest, GoesWithTheBackKeyWhichTheGameDoesNotHear) {
     m_player.Wait(0.5);
     EXPECT_THAT(m_answers, ElementsAre(""));
     EXPECT_FALSE(m_player.IsSeen("PhoneReview"));
+    Ask();
+    m_player.Hands().Press(PadButton::B);
+    m_player.Wait(0.5);
+    EXPECT_FALSE(m_player.IsSeen("PhoneReview"));
 }
 
 TEST_F(PhoneWindowTest, IsNotAnsweredByWhoeverHasPressedAKeyOfTheGameTwice) {

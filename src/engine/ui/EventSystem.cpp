@@ -334,7 +334,7 @@ void EventSystem::ProcessKeys(Input& input) {
     const auto isMeant = [&](const char* button) { return input.WasPressed(button) && isReached(m_selected); };
     if (isMeant("Submit")) Send(*m_selected, &SubmitHandler::OnSubmit);
     if (isMeant("Cancel")) Send(*m_selected, &CancelHandler::OnCancel);
-    if (m_onBack && input.WasBackPressed()) m_onBack();
+    if (m_onBack && input.WasPressed("Cancel")) m_onBack();
 }
 
 void EventSystem::TakeAll() {

@@ -55,7 +55,7 @@ public:
     // and reads idle hands. Something that fills the screen must lie under what can be pressed.
     void TakeAll();
     bool TakesAll() const { return m_takesAll; }
-    std::function<void()> m_onBack;  // Escape, whatever is selected
+    std::function<void()> m_onBack;  // Escape or a gamepad's B, whatever is selected
 
     bool IsHolding(const Object& object) const;         // some pointer has pressed it and is still on it
     bool IsLedByKeys() const { return m_isLedByKeys; }  // keys or a gamepad were used last, no pointer

@@ -321,9 +321,12 @@ void UIInputField::OnDeselect() {
     if (wasFocused) m_onEndEdit.Invoke(m_text);
 }
 
-// Letters and arrows belong to the text while it is written.
+// Letters and arrows belong to the text while it is written. A gamepad writes nothing, and would never get out.
 void UIInputField::OnMove(MoveEvent& event) {
-    if (!m_isFocused) UISelectable::OnMove(event);
+    static constexpr Key k_writing[] = {Key::Left, Key::Right, Key::Up, Key::Down, Key::A, Key::D, Key::W, Key::S};
+    const Input& input = GetWorld().Service<Input>();
+    const bool isWriting = std::ranges::any_of(k_writing, [&](Key key) { return input.IsDown(key); });
+    if (!m_isFocused || !isWriting) UISelectable::OnMove(event);
 }
 
 void UIInputField::OnUpdateSelected() {
@@ -371,7 +374,7 @@ void UIInputField::OnUpdateSelected() {
         m_caret->SetAnchoredPosition({x, m_caret->AnchoredPosition().y});
     }
     // Escape ends the writing as it is let go: whoever hears it pressed still sees for whom it is.
-    if (input.WasPressed(Key::Return) || input.WasReleased(Key::Escape)) {
+    if (input.WasPressed(Key::Return) || input.WasReleased(Key::Escape) || input.WasPressed(PadButton::B)) {
         if (EventSystem* events = EventSystem::Current()) events->Select(nullptr);
     }
 }

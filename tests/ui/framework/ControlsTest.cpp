@@ -193,6 +193,27 @@ TEST_F(ControlsTest, EscapeEndsTheWritingBeforeItClosesThePopup) {
     EXPECT_FALSE(manager->IsPopupOpen(PopupNames::ConfirmPopup));
 }
 
+TEST_F(ControlsTest, AGamepadFindsOutOfAFieldForWords) {
+    Add("ConfirmPopup", R"xml(<screen class="HeardScreen" order="300"><image at="fill" color="ink"/>
+        <use part="field" id="name" at="c 0 100 300 64"/> <use part="lime" id="ok" at="c 0 -100 300 64"/></screen>)xml");
+    Open("");
+    const auto strike = [&](PadButton button) {
+        player.Hands().Press(button);
+        player.Frames(2);
+        player.Hands().Release(button);
+        player.Wait(0.5);
+    };
+    VorlaScreenManager::OpenPopup(PopupNames::ConfirmPopup);
+    player.Wait(1);
+    player.Press("name");
+    strike(PadButton::Down);
+    EXPECT_EQ(EventSystem::Current()->Selected(), &player.Find("ok"));
+    player.Press("name");
+    player.Wait(0.5);
+    strike(PadButton::B);
+    EXPECT_FALSE(manager->IsPopupOpen(PopupNames::ConfirmPopup));
+}
+
 TEST_F(ControlsTest, AHeldJumpRepeatsInGameTime) {
     Open(k_pedals);
     const int finger = player.Hold("jump");
