@@ -18,8 +18,8 @@ struct Order {
 };
 using Orders = std::map<std::string, Order>;  // by transaction
 
-// With an account: the one to which its player has changed on this phone, keeping his copy. His open orders
-// follow him until somebody signs in with the first one again.
+// With an account: the one to which its player has changed on this phone, keeping his copy. What he has paid for
+// and ordered follows him until somebody signs in with the first one again.
 constexpr const char* k_movedTo = "MovedTo_";
 
 Orders Read(const std::string& text, const std::string& ownAccount) {
@@ -57,10 +57,17 @@ struct OwnLists {
     Orders given = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_given), account);
     Orders heardOf = Read(VorlaPlayerPrefs::GetString(PaidPurchases::k_heardOf), account);
 
+    // Has the owner of this copy paid, perhaps with an account that he had before? A child who went on with a
+    // parent's copy looks the same, and may be given what she buys later, too: rather twice than never.
+    bool HasPaid(const std::string& payer) const {
+        if (payer == account) return true;
+        const std::string next = EnginePrefs::Get().GetString(k_movedTo + payer);
+        return !next.empty() && HasPaid(next);
+    }
+
     // Another player may have signed in since it was ordered, and taken his own copy.
     bool IsOurs(const PaidPurchases::Purchase& purchase) const {
-        return purchase.account.empty() || account.empty() || purchase.account == account ||
-               EnginePrefs::Get().GetString(k_movedTo + purchase.account) == account;
+        return purchase.account.empty() || account.empty() || HasPaid(purchase.account);
     }
 
     void Keep() const {
@@ -98,7 +105,7 @@ std::vector<PaidPurchases::Purchase> PaidPurchases::Owed() {
     const OwnLists own;
     std::vector<Purchase> owed;
     for (const auto& [transaction, order] : own.heardOf) {
-        if (order.account == own.account) owed.push_back({transaction, order.product});
+        if (own.HasPaid(order.account)) owed.push_back({transaction, order.product, order.account});
     }
     return owed;
 }

@@ -224,6 +224,20 @@ TEST_F(TwoPhones, WhatBothHaveBoughtWithoutTheCloudIsThereOnceOnBoth) {
     }
 }
 
+TEST_F(TwoPhones, WhatWasPaidForFollowsItsPlayerToHisNextAccount) {
+    const int gems = BeginOnBoth();
+    Run(*this, "a").Buy("gems.bag");
+    Run(*this, "b", false).Play(10);
+    SignOutAndIn("before", "now");
+    { Run a(*this, "a"); }
+    {
+        Run b(*this, "b");
+        b.Answer(ConflictResolution::TakeLocal);
+        EXPECT_EQ(b.Gems(), gems + 10 + 7000);
+    }
+    EXPECT_EQ(Run(*this, "a").Gems(), gems + 10 + 7000);
+}
+
 TEST_F(TwoPhones, AFriendWhoSignsInIsAskedAndGetsWhatIsHis) {
     int annas, bens;
     {
