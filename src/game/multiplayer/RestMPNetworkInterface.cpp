@@ -3,6 +3,7 @@
 #include "engine/base/Json.h"
 #include "engine/device/Ids.h"
 #include "game/shell/Game.h"
+#include "platform/backend/LoginManager.h"
 #include "platform/backend/VorlaBackend.h"
 #include "platform/logging/VorlaLoggingController.h"
 
@@ -15,6 +16,12 @@ void AskServer(const RestMPNetworkInterface::Request& request, const RestMPNetwo
     const auto succeed = [onSuccess](const Value& answer) { onSuccess(*answer.Map()); };
     if (!Game::NetworkRequest(request.path, payload, succeed, onFailure, false, request.retries, request.headers))
         onFailure(0, "the game has no server");
+}
+
+// Then the server's answer reaches nobody, and a dialog in the next menu tells why.
+bool IsGameTooOld() {
+    const LoginManager* login = Game::LoginManager();
+    return login && login->m_upgradeRequired;
 }
 
 }  // namespace
@@ -52,7 +59,8 @@ Routine RestMPNetworkInterface::Call(Request request, std::string errorPrefix, V
         answer->submitting = false;
     };
     m_line ? m_line(request, onSuccess, onFailure) : AskServer(request, onSuccess, onFailure);
-    while (answer->submitting) co_await NextFrame();
+    while (answer->submitting && !IsGameTooOld()) co_await NextFrame();
+    if (answer->submitting) onFailure(0, "the server wants a newer game");
     const bool isAnswered = !answer->content.Has("errorCode") || IsRefused(answer->content);
     if (isAnswered && m_givenUp.starts_with(givenUp)) m_givenUp.erase(0, givenUp.size());  // once, of two at a time
     if (!isAnswered && isPaid) m_unanswered = {asked, id};

@@ -214,6 +214,9 @@ TEST_F(GameServer, ATournamentIsPaidOnceHoweverOftenItIsAsked) {
     EXPECT_NE(last, calls[0]);
     tournaments.SyncStatus({});
     EXPECT_TRUE(Waits(60, [&] { return givenUp.back() == last; }));
+
+    status = 426;  // for games that are too old
+    EXPECT_FALSE(startRace());
 }
 
 TEST_F(GameServer, ItKeepsTheSaveAndBringsItBack) {
