@@ -49,13 +49,15 @@ Routine RestMPNetworkInterface::Call(Request request, std::string errorPrefix, V
         ValueMap content;
     };
     const auto answer = std::make_shared<Answer>();
-    const Success onSuccess = [answer](const ValueMap& content) {
-        answer->content = content;
-        answer->submitting = false;
-    };
     const Failure onFailure = [answer, errorPrefix](int32_t code, const std::string& message) {
         VorlaLoggingController::LogError(errorPrefix + std::to_string(code) + ": " + message);
         answer->content = {{"errorCode", code}, {"errormessage", message}};
+        answer->submitting = false;
+    };
+    const Success onSuccess = [answer, onFailure, mustHave = request.mustHave](const ValueMap& content) {
+        // What is no JSON comes as an empty answer, such as the log-in page of a hotel.
+        if (!mustHave.empty() && !content.Has(mustHave)) return onFailure(0, "the answer has no " + mustHave);
+        answer->content = content;
         answer->submitting = false;
     };
     m_line ? m_line(request, onSuccess, onFailure) : AskServer(request, onSuccess, onFailure);
@@ -76,7 +78,8 @@ Routine RestMPNetworkInterface::refreshOpponent(ValueMap args, ValueMap& respons
                 response);
 }
 Routine RestMPNetworkInterface::startRace(ValueMap args, ValueMap& response) {
-    return Call({"api/game/tournament/startrace", std::move(args), 1}, "Error starting race on server ", response);
+    return Call({"api/game/tournament/startrace", std::move(args), 1, "raceToken"}, "Error starting race on server ",
+                response);
 }
 Routine RestMPNetworkInterface::endRace(ValueMap args, ValueMap& response) {
     return Call({"api/game/tournament/endRace", std::move(args), 1}, "Error ending race on server ", response);

@@ -19,6 +19,7 @@ public:
         std::string path;
         std::optional<ValueMap> payload;
         int retries = 0;
+        std::string mustHave = {};  // what an answer can't do without
         HttpHeaders headers = {};
     };
     // Calls exactly one of the two, now or later.

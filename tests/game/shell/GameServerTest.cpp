@@ -187,11 +187,12 @@ TEST_F(GameServer, ATournamentIsPaidOnceHoweverOftenItIsAsked) {
     Start();
     std::vector<std::string> calls, givenUp;
     int status = 503;
+    std::string answer = "<html>Please log in to the hotel's network</html>";
     for (const char* path : {"/api/game/tournament/startrace", "/api/tournament/tournamentStatus"}) {
         world->Service<Phone>().Server().Answer(path, [&](const Request& request) {
             calls.push_back(request.header("X-Call"));
             givenUp.push_back(request.header("X-Given-Up"));
-            return PhoneServer::Response{status, R"({"raceToken": "00112233-4455-6677-8899-aabbccddeeff"})"};
+            return PhoneServer::Response{status, answer};
         });
     }
     MultiplayerManager& tournaments = *Game::MultiplayerManager();
@@ -205,8 +206,10 @@ TEST_F(GameServer, ATournamentIsPaidOnceHoweverOftenItIsAsked) {
     };
     EXPECT_FALSE(startRace());
     status = 200;
+    EXPECT_FALSE(startRace()) << "that was somebody else";
+    answer = R"({"raceToken": "00112233-4455-6677-8899-aabbccddeeff"})";
     EXPECT_TRUE(startRace());
-    ASSERT_EQ(calls.size(), 3u) << "the first was tried twice";
+    ASSERT_EQ(calls.size(), 4u) << "the first was tried twice";
     EXPECT_THAT(calls, testing::Each(calls[0]));
     status = 503;
     EXPECT_FALSE(startRace());
