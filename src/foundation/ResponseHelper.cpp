@@ -33,7 +33,7 @@ int32_t ConvertToInt(const Value& value) {
             text.size() > digits && std::all_of(text.begin() + static_cast<std::ptrdiff_t>(digits), text.end(),
                                                 [](unsigned char c) { return std::isdigit(c); });
         if (!isNumber) throw FormatFailure("'" + text + "' was not in a correct format");
-        number = *ParseDouble(text);
+        number = ParseDouble(text).value_or(HUGE_VAL);  // too large even for a double
     } else if (value.IsNumber()) {
         number = std::nearbyint(value.AsDouble());  // halves to even
     } else if (value.GetKind() == Kind::Bool) {

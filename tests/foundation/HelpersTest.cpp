@@ -124,6 +124,7 @@ TEST(ResponseHelperTest, ConvertsWhatCanBeMeantAndDefaultsTheRest) {
     EXPECT_EQ(intOf({}), -7);
     EXPECT_THROW(intOf(int64_t(3'000'000'000)), std::overflow_error);
     EXPECT_THROW(intOf("3000000000"), std::overflow_error);
+    EXPECT_THROW(intOf(std::string(400, '9')), std::overflow_error);
     EXPECT_THROW(intOf(ValueList{}), std::invalid_argument);
     EXPECT_THAT(logged.Take(), IsEmpty());
     EXPECT_EQ(intOf("12.0"), -7);
