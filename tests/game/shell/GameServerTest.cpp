@@ -1,8 +1,10 @@
 // The whole game with a server of its own, which the phone's plays here.
 #include <gmock/gmock.h>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Codes.h"
 #include "engine/base/Json.h"
+#include "engine/base/TextForms.h"
 #include "engine/scene/Template.h"
 #include "foundation/EventCodes.h"
 #include "foundation/EventSubscriptions.h"
@@ -180,6 +182,20 @@ TEST_F(GameServer, ManagersAskItAndTakeItsAnswers) {
         EXPECT_THAT(asked, Contains(call.request));
         Waits(1, [] { return false; });
     }
+}
+
+TEST_F(GameServer, ItsTimesAreMeantWhereverThePlayerLives) {
+    Start();
+    const DateTime now = UtcNow();
+    const double seconds = TheClock().RealSeconds();
+    TestClock tokyo;
+    tokyo.m_utc = now;
+    tokyo.m_seconds = seconds;
+    tokyo.m_zone = TimeSpan::FromHours(9);
+    const std::string soon = FormatServerDate(Game::ServerTime() + TimeSpan::FromHours(0.5));
+    AdsManager& ads = *Game::AdsManager();
+    ads.SetAdStateFromServer(ValueMap{{"userAd", ValueMap{{"dateBonusAvailable", soon}}}});
+    EXPECT_NEAR(ads.TimeToNextAd().TotalHours(), 0.5, 0.01);
 }
 
 // By the ids of its calls it knows what was asked again, and is paid once, and what the player has given up.

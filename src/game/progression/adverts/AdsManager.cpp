@@ -368,6 +368,11 @@ namespace {
 
 constexpr const char* k_adsEndPoint = "api/user/ads";
 
+// Now, where it says none. GetDateTime would turn it to the player's own time zone.
+DateTime ServerTimeIn(const ResponseHelper& answer, const std::string& key) {
+    return ParseServerDate(answer.GetString(key, "")).value_or(UtcNow());
+}
+
 auto LogFailure(const char* call) {
     return [call](int statusCode, const std::string& message) {
         VorlaLoggingController::LogError(FormatText("[Rewarded popup] {0} FAIL - Status Code: {1} - Error Message: {2}",
@@ -415,7 +420,7 @@ void AdsManager::ParseAdsResponse(const Value& answer) {
     const ResponseHelper user(response.GetDictionary("userAd"));
     m_adState = user.GetInt("adState", 0);
     m_totalAdsWatched = user.GetInt("totalAdsWatched", 0);
-    m_timeNextAdAvailable = user.GetDateTime("dateBonusAvailable", UtcNow());
+    m_timeNextAdAvailable = ServerTimeIn(user, "dateBonusAvailable");
 }
 
 void AdsManager::ParseRewardPopupResponse(const Value& answer) {
@@ -429,6 +434,6 @@ void AdsManager::ParseRewardPopupResponse(const Value& answer) {
     }
     if (player.IsNone()) return;
     const ResponseHelper shown(player);
-    m_timeForFirstPopup = shown.GetDateTime("firstAdWatchedInPeriod", UtcNow());
+    m_timeForFirstPopup = ServerTimeIn(shown, "firstAdWatchedInPeriod");
     m_numRewardPopupsShown = shown.GetInt("numAdsWatched", 0);
 }
