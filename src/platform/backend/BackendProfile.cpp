@@ -211,7 +211,10 @@ void BackendProfile::OnConflict() {
         Log("auto-resolving");
         return ResolveConflictTakeLocalPrefs();
     }
-    m_conflictData = ProfileEntries::Summarise(*VorlaPlayerPrefs::LocalPrefs(), m_profile);
+    ValueMap cloud;  // under the names that the game knows; the server may have others
+    for (const char* key : {"Premium", "LifetimeEarnings", "NumCarsOwned"}) cloud[key] = GetInt(key, 0);
+    cloud[ProfileEntries::k_timeStamp] = GetString(ProfileEntries::k_timeStamp, "");
+    m_conflictData = ProfileEntries::Summarise(*VorlaPlayerPrefs::LocalPrefs(), cloud);
     m_conflictPopupPending = true;
     VorlaPlayerPrefs::MarkUnresolved();
 }
