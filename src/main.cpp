@@ -23,6 +23,7 @@
 #include "engine/render/Gfx.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Window.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/UISystem.h"
 #include "game/shell/OtherSave.h"
@@ -265,6 +266,7 @@ int main(int argc, char** argv) {
         return isAsked ? EXIT_SUCCESS : EXIT_FAILURE;
     }
     try {
+        LayerName(0);  // reads layers.json, without which nothing can be built
         if (options->isCareerTried) return TryCareer() ? EXIT_SUCCESS : EXIT_FAILURE;
         if (!options->stageToTry.empty())
             return TryStage(options->stageToTry, options->truckToTry) ? EXIT_SUCCESS : EXIT_FAILURE;

@@ -5,7 +5,6 @@
 #include <cassert>
 
 #include "engine/base/Json.h"
-#include "engine/base/Log.h"
 #include "engine/base/OrderedMap.h"
 #include "engine/scene/Resources.h"
 
@@ -49,24 +48,23 @@ LayerTable ReadTable() {
         table.meets.fill(k_allLayers);
         return table;
     }
-    try {
-        LayerFile file;
-        ReadContentJson(TypeOf<LayerFile>(), &file, ReadText(path), path);
+    const std::string text = ReadText(path);
+    LayerFile file;
+    ReadContentJson(TypeOf<LayerFile>(), &file, text, path);
+    WithLines(text, path, [&] {
         for (const auto& [name, number] : file.m_numbers) {
-            if (number < 0 || number >= k_layerCount)
-                throw TypeError("layer '" + name + "' needs a number from 0 to 31");
+            if (number < 0 || number >= k_layerCount) throw TypeError("numbers." + name, "needs a number from 0 to 31");
             table.names[static_cast<size_t>(number)] = name;
         }
         for (const auto& [name, others] : file.m_meets) {
-            const LayerMask own = table.FindAll(name), met = table.FindAll(others);
+            LayerMask own = 0, met = 0;
+            Within("meets." + name, [&] { own = table.FindAll(name), met = table.FindAll(others); });
             for (int layer = 0; layer < k_layerCount; ++layer) {
                 if (own & LayerBit(layer)) table.meets[static_cast<size_t>(layer)] |= met;
                 if (met & LayerBit(layer)) table.meets[static_cast<size_t>(layer)] |= own;
             }
         }
-    } catch (const std::exception& error) {
-        LogException(path, error);
-    }
+    });
     return table;
 }
 
