@@ -46,7 +46,7 @@ public:
             }
         }
         RenderInputTest(gui);
-        if (gui.Button("Test Notification")) SendTestNotification();
+        if (VorlaNotifications::Exists() && gui.Button("Test Notification")) SendTestNotification();
         if (Game* game = Game::Get(); game && gui.Button("Show IDFA and ToS Popups"))
             game->ShowTermsOfServicePopups(true);
         RenderErrorTests(gui);
