@@ -384,13 +384,14 @@ Vec3 TouchLook::GetCameraOffset() const { return CurrentView().offset; }
 Vec3 TouchLook::GetCameraRotation() const { return CurrentView().rotation; }
 float TouchLook::GetHorizontalFov() const { return CurrentView().fov; }
 
-// Height / width. The odd values for 3:2 and 4:3 show a little more to the sides there.
+// Height / width. The odd values for 3:2 and 4:3 show a little more to the sides there. Pictures narrower than an
+// upright phone show less, for no camera can open to half a turn.
 float TouchLook::GetScreenRatio() const {
     if (!m_camera) return 1;
     const float ratio = static_cast<float>(m_camera->PixelHeight()) / static_cast<float>(m_camera->PixelWidth());
     if (std::abs(ratio - 0.66667f) < 0.0001f) return 0.6607f;
     if (std::abs(ratio - 0.75f) < 0.0001f) return 0.7286f;
-    return ratio;
+    return std::min(ratio, 7 / 3.0f);
 }
 
 float TouchLook::HorizontalFov() const { return m_camera ? m_camera->m_fieldOfView / GetScreenRatio() : 0; }
