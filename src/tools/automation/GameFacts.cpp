@@ -49,7 +49,7 @@ std::string GameFacts::Popup() const {
 bool GameFacts::AcceptsPresses() const { return GestureController::AcceptsPresses(); }
 
 std::string GameFacts::OnboardingStep() const {
-    const Save* save = SaveManager::Current();
+    const auto* save = dynamic_cast<const Save*>(VorlaSaveManager::Current());  // the test screens have another one
     return save ? EnumName(save->m_onboardingStep) : std::string();
 }
 

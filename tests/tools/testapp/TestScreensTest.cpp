@@ -15,6 +15,7 @@
 #include "platform/TestPhone.h"
 #include "platform/ads/VorlaAds.h"
 #include "platform/campaigns/VorlaCampaigns.h"
+#include "tools/automation/GameFacts.h"
 
 using testing::AllOf;
 using testing::Contains;
@@ -289,6 +290,7 @@ TEST_F(TestScreens, PurchasesAreListed) {
     m_player->Wait(3);
     ASSERT_EQ(m_player->Find("contentObject").Children().size(), before + 1);
     EXPECT_NE(m_player->TextOf("nameText"), "");
+    EXPECT_EQ(Object::Create("Facts").Add<GameFacts>().OnboardingStep(), "") << "this save is no player's";
 }
 
 TEST_F(TestScreens, ScoresAndAchievementsReachPlayGames) {
