@@ -139,7 +139,7 @@ protected:
             log->Add([this](const std::string& line) {
                 told.push_back(line);
                 if (line.find("Sending request headers") != line.npos) isOnItsWay = true;
-                if (line.find("Received response headers") != line.npos || line.find("Aborted request") != line.npos)
+                if (line.find("Received response headers") != line.npos || line.find("backing off") != line.npos)
                     isOnItsWay = false;
             });
         return backend;
