@@ -1,10 +1,12 @@
+#include <unistd.h>
+
 #include "engine/base/Files.h"
 #include "engine/base/SlowDisk.h"
 
 namespace {
 
 TEST(Files, WhatIsWrittenLaterHoldsNobodyUpAndIsReadWhole) {
-    const std::string path = testing::TempDir() + "later.txt";
+    const std::string path = testing::TempDir() + "later" + std::to_string(getpid()) + ".txt";
     SlowDisk disk;
     const auto write = [&](const std::string& text) {
         WriteLater(path, [&disk, path, text] {
@@ -21,6 +23,7 @@ TEST(Files, WhatIsWrittenLaterHoldsNobodyUpAndIsReadWhole) {
     write("third");
     FinishWriting();
     EXPECT_EQ(ReadFile(path), "third");
+    unlink(path.c_str());
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // What players do with the screens of a race: in order, too fast, and with two fingers.
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <deque>
 #include <random>
@@ -314,7 +315,7 @@ TEST_F(RaceScreens, NobodyPaysForARespawnBeforeHeSeesItsKeys) {
 }
 
 TEST(Respawn, LeadsNoChildToTheStore) {
-    const std::string installation = testing::TempDir() + "child";
+    const std::string installation = testing::TempDir() + "child" + std::to_string(getpid());
     WriteFile(installation + "/engine.json", R"({"PlayerAgeGroup": 0})");
     PlayedRace race(installation);
     std::filesystem::remove_all(installation);
